@@ -1,0 +1,38 @@
+import type { Database } from 'better-sqlite3'
+import { localDay } from './dates'
+
+export interface Settings {
+  port: number
+  host: string
+  dataFile: string
+  publicUrl: string
+  appOrigins: string[]
+  sampleFarm: boolean
+  samplePassword: string
+  /** JSON {version, must, description, file} of a newer app, or empty. */
+  appUpdate: string
+  /** Folder of the built app; empty in tests that need no pages. */
+  appFolder: string
+}
+
+/** What every rule works with. Tests and the played sample farm set the clock. */
+export interface Context {
+  db: Database
+  settings: Settings
+  startedAt: number
+  now(): number
+  today(): string
+  /** A line for the person at the machine, such as a code that a text message would carry. */
+  tell(line: string): void
+}
+
+export function makeContext(db: Database, settings: Settings, now = Date.now): Context {
+  return {
+    db,
+    settings,
+    startedAt: now(),
+    now,
+    today: () => localDay(now()),
+    tell: line => console.log(line),
+  }
+}

@@ -1,0 +1,105 @@
+import { expect, it } from 'vitest'
+import { get, gives, post } from '@contract/action'
+import { Id, Ids, List, Maybe, Num, Rec, Text } from '@contract/fields'
+import { refuse } from './replies'
+import type { Service } from './server'
+import { testBackend } from './testing'
+
+const echo = post(
+  '/api/ep/echo',
+  {
+    count: Num,
+    pigId: Id,
+    note: Maybe(Text),
+    pigs: Ids,
+    rows: List(Rec({ qty: Num })),
+  },
+  gives<{ data: unknown }>(),
+)
+const write = post('/api/ep/write', { fail: Num })
+const plain = get('/api/ep/plain/:kind', { kind: Text, q: Text }, gives<{ data: unknown }>())
+
+const service: Service = (on, ctx) => {
+  on.read(echo, input => ({ data: input }))
+  on.read(plain, input => ({ data: input }))
+  on.farmWrite(write, ({ fail }) => {
+    ctx.db.prepare("insert into setting values ('half', '1')").run()
+    if (fail === 1) refuse('日期不能晚于今天')
+    if (fail === 2) throw new Error('disk on fire')
+    return {}
+  })
+}
+
+it.each([
+  [
+    { count: '12', pigId: 7, pigs: '1,2,', rows: [{ qty: '' }] },
+    { count: 12, pigId: 7, note: '', pigs: [1, 2], rows: [{ qty: null }] },
+  ],
+  [{}, { count: null, pigId: null, note: '', pigs: [], rows: [] }],
+  [{ count: '1.2.3' }, '请填写正确的数字'],
+  [{ pigId: '1.5' }, '请填写正确的数字'],
+  [{ rows: 'many' }, '请求内容不正确'],
+  [{ count: { $gt: 1 } }, '请求内容不正确'],
+])('a body %j is read as %j', async (body, expected) => {
+  const answer = await testBackend([service]).login().post('/api/ep/echo.json?', body)
+  if (typeof expected === 'string') expect(answer).toMatchObject({ result: 0, msg: expected })
+  else expect(answer).toMatchObject({ result: 1, data: expected })
+})
+
+it('addresses may hold double slashes, ".json", lone marks, plus signs and texts that do not decode', async () => {
+  const user = testBackend([service]).login()
+  expect((await user.get('/api//ep/plain/a%20b.json?q=1+1&&x=%E4&')).data).toMatchObject({
+    kind: 'a b',
+    q: '1+1',
+    x: '%E4',
+  })
+})
+
+it('a refused or broken write leaves no trace, and a broken one tells no detail', async () => {
+  const back = testBackend([service])
+  const user = back.login()
+  expect(await user.post('/api/ep/write', { fail: 1 })).toEqual({ result: 0, msg: '日期不能晚于今天' })
+  const broken = await back.app.inject({
+    method: 'POST',
+    url: '/api/ep/write',
+    headers: { token: user.token },
+    payload: { fail: 2 },
+  })
+  expect([broken.statusCode, broken.body]).toEqual([500, expect.not.stringContaining('fire')])
+  expect(back.ctx.db.prepare('select count(*) from setting').pluck().get()).toBe(0)
+})
+
+it('refuses strangers, observers, other farms and accounts without a farm', async () => {
+  const back = testBackend([service])
+  const observer = back.login('ORG_PIG_VIEW')
+  const other = back.login()
+  expect(await observer.post('/api/ep/write')).toMatchObject({ result: 0, msg: '抱歉 观察员无此权限' })
+  expect(await other.post('/api/ep/write', {}, { unitId: String(observer.farm) })).toMatchObject({
+    result: 0,
+    msg: '没有该猪场的权限',
+  })
+  expect(await other.post('/api/ep/write', { unitId: observer.farm })).toMatchObject({
+    result: 0,
+    msg: '没有该猪场的权限',
+  })
+  expect(await back.login('ORG_PG_ADMIN', 0).post('/api/ep/write')).toMatchObject({
+    result: 0,
+    msg: '请先填写猪场信息',
+  })
+  expect(
+    (
+      await back.app.inject({
+        method: 'POST',
+        url: '/api/ep/echo',
+        payload: '{broken',
+        headers: { 'content-type': 'application/json' },
+      })
+    ).json(),
+  ).toMatchObject({ result: 0 })
+  expect((await back.app.inject({ method: 'POST', url: '/api/ep/write' })).json()).toEqual({
+    result: -1,
+    msg: '身份信息已过期',
+  })
+  back.wait(61 * 86_400_000)
+  expect(await other.post('/api/ep/write')).toMatchObject({ result: -1 })
+})

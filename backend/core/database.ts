@@ -1,0 +1,21 @@
+import Database from 'better-sqlite3'
+import { steps } from './schema'
+
+/** Opens the data file and brings its tables up to date, one numbered step after another. */
+export function openDatabase(file: string) {
+  const db = new Database(file)
+  db.pragma('journal_mode = WAL')
+  // Every answered write is on the disk: a killed process or a lost power supply takes none away.
+  db.pragma('synchronous = FULL')
+  db.pragma('foreign_keys = ON')
+  db.pragma('cache_size = -65536')
+  const done = db.pragma('user_version', { simple: true }) as number
+  if (done > steps.length) throw new Error('The data file was written by a newer version of this system.')
+  for (const [position, step] of steps.entries())
+    if (position >= done)
+      db.transaction(() => {
+        db.exec(step)
+        db.pragma(`user_version = ${position + 1}`)
+      })()
+  return db
+}

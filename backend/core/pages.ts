@@ -1,0 +1,31 @@
+import { existsSync } from 'node:fs'
+import fastifyStatic from '@fastify/static'
+import type { FastifyInstance } from 'fastify'
+import type { Context } from './context'
+
+/** The built app, on both ports. */
+export function servePages(app: FastifyInstance, ctx: Context) {
+  const { appFolder, publicUrl } = ctx.settings
+  if (!appFolder || !existsSync(appFolder)) return
+  const home = new URL(publicUrl)
+
+  // One host name for all pages: the key-value store of a browser belongs to a host.
+  app.addHook('onRequest', async (request, reply) => {
+    const path = request.url.split('?')[0]
+    if (request.method !== 'GET' || !(path === '/' || path.endsWith('.html'))) return
+    const [host, port] = (request.headers.host ?? '').split(':')
+    if (!host || host === home.hostname) return
+    return reply.redirect(`${home.protocol}//${home.hostname}${port ? `:${port}` : ''}${request.url}`)
+  })
+
+  app.register(fastifyStatic, {
+    root: appFolder,
+    preCompressed: true,
+    cacheControl: false,
+    setHeaders(reply, file) {
+      // Built files carry a digest in their names; pages and the manifest don't.
+      const lasting = file.includes('/assets/')
+      reply.setHeader('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
+    },
+  })
+}

@@ -1,0 +1,80 @@
+import Fastify, { type FastifyInstance } from 'fastify'
+import multipart from '@fastify/multipart'
+import { actions, type Actions } from './actions'
+import type { Context } from './context'
+import { allowOwnOrigins } from './origins'
+import { servePages } from './pages'
+import { Refusal } from './replies'
+
+/** A folder of `backend/` registers its requests through one such function. */
+export type Service = (on: Actions, ctx: Context, app: FastifyInstance) => void
+
+/** A value that doesn't decode is taken as it came; a "+" stays a "+". */
+function readPairs(text: string) {
+  const pairs: Record<string, string> = Object.create(null)
+  for (const pair of text.split('&')) {
+    if (!pair) continue
+    const cut = pair.indexOf('=')
+    const [name, value] = cut < 0 ? [pair, ''] : [pair.slice(0, cut), pair.slice(cut + 1)]
+    pairs[decoded(name)] = decoded(value)
+  }
+  return { ...pairs }
+}
+function decoded(text: string) {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** "/api//ep/addBreedRec.json?" and "/api/ep/addBreedRec" are one address. */
+function plainAddress(url = '/') {
+  const cut = url.indexOf('?')
+  const [path, query] = cut < 0 ? [url, ''] : [url.slice(0, cut), url.slice(cut)]
+  const single = path.replace(/\/{2,}/g, '/')
+  return (single.startsWith('/api/') ? single.replace(/(\.json)+$/, '') : single) + query
+}
+
+export function buildServer(ctx: Context, services: Service[]): FastifyInstance {
+  const app = Fastify({
+    // Passwords, codes and tokens travel in addresses and bodies: neither is ever logged.
+    logger: false,
+    bodyLimit: 50 * 1024 * 1024,
+    rewriteUrl: request => plainAddress(request.url),
+    routerOptions: { querystringParser: readPairs, ignoreTrailingSlash: true, maxParamLength: 2000 },
+  })
+
+  app.removeContentTypeParser(['application/json', 'text/plain'])
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, text, done) => {
+    try {
+      done(null, text === '' ? {} : JSON.parse(text as string))
+    } catch {
+      done(new Refusal('请求内容不正确'))
+    }
+  })
+  app.addContentTypeParser(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    (_request, text, done) => done(null, readPairs((text as string).replaceAll('+', ' '))),
+  )
+  app.register(multipart, { limits: { fileSize: 10 * 1024 * 1024, files: 4 } })
+
+  app.setErrorHandler((error, request, reply) => {
+    reply.header('cache-control', 'no-store')
+    if (error instanceof Refusal) return { result: error.result, msg: error.message, ...error.extra }
+    const status = (error as { statusCode?: number }).statusCode
+    if (status && status < 500) return reply.code(status).send({ result: 0, msg: '请求内容不正确' })
+    console.error(`${request.method} ${request.url.split('?')[0]}`, error)
+    return reply.code(500).send({ result: 0, msg: '服务暂时不可用' })
+  })
+
+  allowOwnOrigins(app, ctx)
+  // Services start once the plug-ins are there, so that they may use them.
+  app.register(async inner => {
+    const on = actions(inner, ctx)
+    for (const service of services) service(on, ctx, inner)
+  })
+  servePages(app, ctx)
+  return app
+}

@@ -1,0 +1,76 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { FastifyRequest } from 'fastify'
+import type { Context } from './context'
+import { Refusal, refuse } from './replies'
+
+export type Role = 'ORG_PG_ADMIN' | 'ORG_PIG_OPR' | 'ORG_PIG_VIEW'
+
+export interface Who {
+  account: number
+  /** 0 = the account has no farm yet. */
+  farm: number
+  role: Role
+}
+export const NO_ONE: Who = { account: 0, farm: 0, role: 'ORG_PIG_VIEW' }
+
+const SESSION_MS = 60 * 86_400_000
+const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
+
+export function openSession(ctx: Context, account: number) {
+  const token = randomBytes(32).toString('hex')
+  ctx.db
+    .prepare('insert into session (token_hash, account_id, used_at) values (?, ?, ?)')
+    .run(hashOf(token), account, ctx.now())
+  return token
+}
+
+export function closeSessions(ctx: Context, account: number) {
+  ctx.db.prepare('delete from session where account_id = ?').run(account)
+}
+
+/** The account of a live session, which is thereby used again; null without one. */
+export function accountOf(ctx: Context, token: string): number | null {
+  const hash = hashOf(token)
+  const session = ctx.db
+    .prepare<[string, number], { account_id: number; used_at: number }>(
+      'select account_id, used_at from session where token_hash = ? and used_at > ?',
+    )
+    .get(hash, ctx.now() - SESSION_MS)
+  if (!session) return null
+  // An hour's precision is enough for a session of 60 days, and spares most requests a write.
+  if (ctx.now() - session.used_at > 3_600_000)
+    ctx.db.prepare('update session set used_at = ? where token_hash = ?').run(ctx.now(), hash)
+  return session.account_id
+}
+
+/** Header text as the app's request classes send it: some encode it, the picture upload adds a prefix. */
+export function headerText(value: unknown) {
+  const text = typeof value === 'string' ? value : ''
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+export const tokenOf = (request: FastifyRequest) =>
+  headerText(request.headers.token).replace(/^uic\.token\./, '')
+
+export function memberOf(ctx: Context, account: number): Who {
+  const member = ctx.db
+    .prepare<[number], { farm_id: number; role: Role }>(
+      'select farm_id, role from member where account_id = ?',
+    )
+    .get(account)
+  return { account, farm: member?.farm_id ?? 0, role: member?.role ?? 'ORG_PG_ADMIN' }
+}
+
+export function whoAsks(ctx: Context, request: FastifyRequest): Who {
+  const account = accountOf(ctx, tokenOf(request))
+  if (account === null) throw new Refusal('身份信息已过期', -1)
+  const who = memberOf(ctx, account)
+  for (const place of [request.headers, request.query, request.body] as Record<string, unknown>[]) {
+    const named = headerText(String(place?.[place === request.headers ? 'unitid' : 'unitId'] ?? '')).trim()
+    if (named && Number(named) !== who.farm) refuse('没有该猪场的权限')
+  }
+  return who
+}

@@ -1,0 +1,48 @@
+import { createServer } from 'node:http'
+import { networkInterfaces } from 'node:os'
+import { makeContext } from './core/context'
+import { openDatabase } from './core/database'
+import { secondAddress } from './core/origins'
+import { buildServer } from './core/server'
+import { readSettings } from './core/settings'
+import { prepareData } from './firstdata'
+import { services } from './services'
+
+async function start() {
+  const settings = readSettings(process.env)
+  const ctx = makeContext(openDatabase(settings.dataFile), settings)
+  prepareData(ctx)
+
+  const app = buildServer(ctx, services)
+  await app.ready()
+  // The points pages have an origin of their own: the same server on the next port.
+  const second = createServer(app.routing)
+  await app.listen({ port: settings.port, host: settings.host })
+  await new Promise<void>((done, failed) =>
+    second.once('error', failed).listen(settings.port + 1, settings.host, done),
+  )
+  ctx.tell(`The farm app is open at ${settings.publicUrl}`)
+  ctx.tell(`Points pages: ${secondAddress(settings.publicUrl)}, desk: http://127.0.0.1:${settings.port}/desk`)
+  ctx.tell(`Data file: ${settings.dataFile}, time zone: ${process.env.TZ}`)
+  if (settings.host === '0.0.0.0')
+    for (const net of Object.values(networkInterfaces()).flat())
+      if (net?.family === 'IPv4' && !net.internal)
+        ctx.tell(`In this network: http://${net.address}:${settings.port}`)
+
+  const stop = () => {
+    second.close()
+    void app.close().then(() => {
+      ctx.db.close()
+      process.exit(0)
+    })
+  }
+  process.once('SIGINT', stop)
+  process.once('SIGTERM', stop)
+}
+
+start().catch((error: NodeJS.ErrnoException) => {
+  if (error.code === 'EADDRINUSE')
+    console.error(`Port ${process.env.PORT ?? 8300} or the next one is in use. Set PORT to another one.`)
+  else console.error(error.message)
+  process.exit(1)
+})

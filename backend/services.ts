@@ -1,0 +1,4 @@
+import type { Service } from './core/server'
+
+/** Every folder that answers requests. */
+export const services: Service[] = []

@@ -1,0 +1,40 @@
+import js from '@eslint/js'
+import prettier from 'eslint-config-prettier'
+import vue from 'eslint-plugin-vue'
+import globals from 'globals'
+import ts from 'typescript-eslint'
+
+/** Who may import whom: see each folder's line. */
+const closed = (files, ...groups) => ({
+  files,
+  rules: {
+    'no-restricted-imports': ['error', { patterns: groups.map(([group, message]) => ({ group, message })) }],
+  },
+})
+const backend = [['**/backend/**', '@backend/**'], 'Nothing imports the back-end.']
+const app = [['@/*', '**/app/**'], 'Pages are known by name alone.']
+const phone = [['@phone/*', '**/phone/**'], 'The phone belongs to the app.']
+const shell = [['@phone/shell/**', '**/phone/shell/**'], 'Pages use the page side of the phone.']
+
+export default ts.config(
+  { ignores: ['dist/', 'node_modules/', '.setup/', 'test-results/'] },
+  js.configs.recommended,
+  ts.configs.recommended,
+  vue.configs['flat/recommended'],
+  prettier,
+  {
+    languageOptions: { globals: { ...globals.browser, ...globals.node } },
+    rules: {
+      'no-undef': 'off',
+      'vue/multi-word-component-names': 'off',
+      'vue/require-default-prop': 'off',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      'vue/no-v-html': 'error',
+    },
+  },
+  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
+  closed(['app/**'], backend, shell),
+  closed(['phone/**'], backend, app),
+  closed(['contract/**'], backend, app, phone),
+  closed(['backend/**'], app, phone),
+)
