@@ -1,14 +1,21 @@
 import { Type, type Static, type TObject, type TProperties, type TSchema } from '@sinclair/typebox'
 import type { Read } from './fields'
 
+export type Method = 'GET' | 'POST'
+
 /**
  * One request of the app and its answer. The service objects build their bodies from `Input`, the back-end's
  * handlers take `Taken` and give back `Given`, so a field that changes on one side fails to compile on the other.
  */
-export interface Action<I extends TSchema = TSchema, A = unknown> {
-  method: 'GET' | 'POST'
+export interface Action<
+  I extends TSchema = TSchema,
+  A = unknown,
+  Path extends string = string,
+  M extends Method = Method,
+> {
+  method: M
   /** Without ".json"; path parameters as `:name`. Query, path and body fields all stand in `input`. */
-  path: string
+  path: Path
   input: I
   answer?: A
 }
@@ -24,20 +31,25 @@ export type Reply<A> = { result: number; msg?: string } & Given<A>
 /** Names an answer's type in a table of actions; nothing is there at run time. */
 export const gives = <A>(): A => undefined as A
 
+// Path and method are part of the type: the app's service objects find an action by them without loading this code.
 const action =
-  (method: 'GET' | 'POST') =>
-  <P extends TProperties, A = Record<never, never>>(
-    path: string,
+  <M extends Method>(method: M) =>
+  <const Path extends string, P extends TProperties, A = Record<never, never>>(
+    path: Path,
     fields: P,
     _answer?: A,
-  ): Action<TObject<P>, A> => ({ method, path, input: Type.Object(fields) })
+  ): Action<TObject<P>, A, Path, M> => ({ method, path, input: Type.Object(fields) })
 
 export const get = action('GET')
 export const post = action('POST')
 
 /** A request whose body is a JSON array. */
-export const postList = <I extends TSchema, A = Record<never, never>>(
-  path: string,
+export const postList = <const Path extends string, I extends TSchema, A = Record<never, never>>(
+  path: Path,
   item: I,
   _answer?: A,
-): Action<ReturnType<typeof Type.Array<I>>, A> => ({ method: 'POST', path, input: Type.Array(item) })
+): Action<ReturnType<typeof Type.Array<I>>, A, Path, 'POST'> => ({
+  method: 'POST',
+  path,
+  input: Type.Array(item),
+})
