@@ -17,7 +17,8 @@ function asMarkup(value: unknown): string {
 export const html = (parts: TemplateStringsArray, ...values: unknown[]) =>
   new Markup(parts.reduce((text, part, i) => text + asMarkup(values[i - 1]) + part))
 
-const LOOKS = new Markup(`body { margin: 0 auto; max-width: 640px; padding: 16px; color: #333; background: #fff;
+const LOOKS =
+  new Markup(`body { margin: 0 auto; max-width: 640px; padding: 16px; color: #333; background: #fff;
   font: 16px/1.6 system-ui, "PingFang SC", "Microsoft YaHei", sans-serif; }
 h1 { font-size: 20px; } h2 { font-size: 16px; } img { max-width: 100%; } .note { color: #888; font-size: 14px; }
 table { width: 100%; border-collapse: collapse; } td, th { padding: 6px 4px; border-bottom: 1px solid #eee; text-align: left; }`)
@@ -28,7 +29,22 @@ export function sendPage(reply: FastifyReply, title: string, body: Markup) {
     .type('text/html; charset=utf-8')
     .header('cache-control', 'no-store')
     .header('x-content-type-options', 'nosniff')
-    .header('referrer-policy', 'no-referrer').send(html`<!doctype html>
-<html lang="zh-CN"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${title}</title><style>${LOOKS}</style></head><body><h1>${title}</h1>${body}</body></html>`.text)
+    .header('referrer-policy', 'no-referrer')
+    .send(
+      html`<!doctype html>
+        <html lang="zh-CN">
+          <head>
+            <meta charset="utf-8" />
+            <meta name="viewport" content="width=device-width, initial-scale=1" />
+            <title>${title}</title>
+            <style>
+              ${LOOKS}
+            </style>
+          </head>
+          <body>
+            <h1>${title}</h1>
+            ${body}
+          </body>
+        </html>`.text,
+    )
 }

@@ -1,0 +1,55 @@
+import { deletePicture, uploadPictures } from '@contract/pictures'
+import { refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import { drawTile } from './drawn'
+import { dropPicture, keepPicture, pictureAddress } from './store'
+
+const A_YEAR = 'public, max-age=31536000, immutable'
+
+export const pictures: Service = (on, ctx, app) => {
+  on.read(uploadPictures, async (_input, who, request) => {
+    if (!request.isMultipart()) refuse('请选择图片')
+    // A form is read to its end even when a file is refused: a browser that is still sending sees no answer.
+    const files: Buffer[] = []
+    let tooLarge = false
+    try {
+      for await (const part of request.files({ throwFileSizeLimit: false })) {
+        const bytes = await part.toBuffer()
+        tooLarge ||= part.file.truncated
+        files.push(bytes)
+      }
+    } catch (error) {
+      if ((error as { code?: string }).code === 'FST_FILES_LIMIT') refuse('最多上传4张图片')
+      throw error
+    }
+    if (tooLarge) refuse('仅支持图片文件，且不超过10MB')
+    if (!files.length) refuse('请选择图片')
+    const names = ctx.db.transaction(() => files.map(bytes => keepPicture(ctx, who, bytes))).immediate()
+    return { data: { upFileName: names.map(name => pictureAddress(ctx, name)) } }
+  })
+
+  on.ownWrite(deletePicture, ({ name }, who) => {
+    dropPicture(ctx, who, name)
+    return {}
+  })
+
+  app.get<{ Params: { name: string } }>('/pic/:name', (request, reply) => {
+    const picture = ctx.db
+      .prepare<[string], { mime: string; bytes: Buffer }>('select mime, bytes from picture where name = ?')
+      .get(request.params.name)
+    if (!picture) return reply.code(404).send()
+    return reply
+      .type(picture.mime)
+      .header('x-content-type-options', 'nosniff')
+      .header('cache-control', A_YEAR)
+      .send(picture.bytes)
+  })
+
+  app.get<{ Params: { name: string } }>('/drawn/:name', (request, reply) =>
+    reply
+      .type('image/svg+xml; charset=utf-8')
+      .header('x-content-type-options', 'nosniff')
+      .header('cache-control', A_YEAR)
+      .send(drawTile(request.params.name.replace(/\.svg$/, ''))),
+  )
+}
