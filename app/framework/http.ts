@@ -1,0 +1,35 @@
+export interface HttpRequest {
+  method?: 'GET' | 'POST'
+  address: string
+  headers?: Record<string, string>
+  /** Sent as JSON. */
+  body?: unknown
+  /** Milliseconds. */
+  timeout?: number
+}
+
+/** A page may close itself right after sending. The browser then still delivers up to 64 KB, over all requests. */
+const KEPT_ALIVE = 60_000
+let underWay = 0
+
+/** The answer's text. Fails without a network, on an HTTP error and after the time-out. */
+export async function send({ method = 'GET', address, headers, body, timeout }: HttpRequest) {
+  const text = body === undefined ? undefined : JSON.stringify(body)
+  const size = text ? new Blob([text]).size : 0
+  const keepalive = method === 'POST' && underWay + size < KEPT_ALIVE
+  if (keepalive) underWay += size
+  try {
+    const response = await fetch(address, {
+      method,
+      headers: { 'content-type': 'application/json', ...headers },
+      body: text,
+      keepalive,
+      cache: 'no-store',
+      signal: timeout ? AbortSignal.timeout(timeout) : undefined,
+    })
+    if (!response.ok) throw new Error(`${address}: HTTP ${response.status}`)
+    return await response.text()
+  } finally {
+    if (keepalive) underWay -= size
+  }
+}

@@ -1,0 +1,17 @@
+/**
+ * Outside addresses and keys, fixed when the app is built. Without one the page's own origin answers, where the
+ * back-end has all of these services.
+ */
+const { VITE_USER_SERVICE, VITE_USER_SERVICE_2, VITE_MAP_SERVICE, VITE_MAP_KEY, VITE_CONTENT_HOST } =
+  import.meta.env as Record<string, string | undefined>
+
+export const settings = {
+  userService: VITE_USER_SERVICE ?? '',
+  /** Second address of the user service, asked for the environment data alone. */
+  uicServerUrl: VITE_USER_SERVICE_2 ?? VITE_USER_SERVICE ?? '',
+  mapService: VITE_MAP_SERVICE ?? '',
+  mapKey: VITE_MAP_KEY ?? '',
+  contentHost: VITE_CONTENT_HOST ?? '',
+}
+
+export const APP_ID = 'FLGJ'
