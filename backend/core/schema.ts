@@ -62,7 +62,13 @@ CREATE TABLE event (${id}, ${farm}, kind TEXT NOT NULL, day TEXT NOT NULL, at IN
 CREATE INDEX event_sow ON event (sow_id, id) WHERE sow_id IS NOT NULL;
 CREATE INDEX event_litter ON event (litter_id) WHERE litter_id IS NOT NULL;
 CREATE INDEX event_batch ON event (batch_id) WHERE batch_id IS NOT NULL;
-CREATE INDEX event_to ON event (to_id) WHERE to_id IS NOT NULL;
+CREATE INDEX event_batch_in ON event (to_id) WHERE to_id IS NOT NULL AND kind <> 'foster';
+CREATE INDEX event_foster_in ON event (to_id) WHERE kind = 'foster';
+-- The latest entry of each holds a sow's stage, house, "not in heat yet" and pregnancy check.
+CREATE INDEX event_stage ON event (sow_id, id, stage) WHERE stage IS NOT NULL AND void = 0;
+CREATE INDEX event_house ON event (sow_id, id, house_id) WHERE house_id IS NOT NULL AND void = 0;
+CREATE INDEX event_noheat ON event (sow_id, id) WHERE kind = 'noheat' AND void = 0;
+CREATE INDEX event_check ON event (sow_id, day, id, result) WHERE kind = 'check' AND void = 0;
 CREATE INDEX event_kind ON event (farm, kind, day);
 
 CREATE TABLE reminder (${id}, ${farm}, name TEXT NOT NULL, type INTEGER NOT NULL, event INTEGER NOT NULL,
@@ -85,8 +91,8 @@ CREATE TABLE shot (${id}, ${farm}, plan_id INTEGER REFERENCES plan_item, vaccine
 CREATE INDEX shot_farm ON shot (farm, kind, day);
 CREATE TABLE shot_obj (${id}, shot_id INTEGER NOT NULL REFERENCES shot, plan_id INTEGER REFERENCES plan_item,
   obj_id INTEGER, basis INTEGER NOT NULL DEFAULT 0, given INTEGER NOT NULL, qty INTEGER NOT NULL);
-CREATE UNIQUE INDEX shot_obj_once ON shot_obj (plan_id, obj_id, basis) WHERE plan_id IS NOT NULL;
-CREATE INDEX shot_obj_shot ON shot_obj (shot_id);
+CREATE UNIQUE INDEX shot_obj_once ON shot_obj (plan_id, basis, obj_id) WHERE plan_id IS NOT NULL;
+CREATE INDEX shot_obj_shot ON shot_obj (shot_id, given);
 
 CREATE TABLE disease (${id}, ${farm}, kind INTEGER NOT NULL, day TEXT NOT NULL, last_days INTEGER NOT NULL,
   symptoms TEXT NOT NULL, content TEXT NOT NULL, pictures TEXT NOT NULL, closed_on TEXT, close_reason INTEGER);

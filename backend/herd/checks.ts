@@ -1,0 +1,76 @@
+import { dictionaries, inHerd } from '@contract/codes'
+import type { Context } from '../core/context'
+import { isDay } from '../core/dates'
+import { refuse } from '../core/replies'
+import { batches, type BatchNow } from './model/batches'
+import { sowNow } from './model/sows'
+
+/** Checks that many forms share, each with its one text. */
+
+/** A real day that is not in the future nor, for a sow, before her present stage. */
+export function checkDay(ctx: Context, day: string, notBefore?: string) {
+  // Some pages send a moment.
+  const date = day.trim().split(' ')[0]
+  if (!isDay(date)) refuse('请选择日期')
+  if (date > ctx.today()) refuse('日期不能晚于今天')
+  if (notBefore && date < notBefore) refuse('日期不能早于该猪进入当前阶段的日期')
+  return date
+}
+
+/** Null where she stays. */
+export function checkHouse(ctx: Context, farm: number, id: number | null) {
+  if (!id) return null
+  const known = ctx.db.prepare('select 1 from house where id = ? and farm = ? and gone = 0').get(id, farm)
+  return known ? id : refuse('没有找到该栋舍')
+}
+
+/** Ear tags are compared without any blanks, in searches too. */
+export const plainTag = (tag: string) => tag.replace(/\s+/g, '')
+
+/** A tag may be used again once its sow has left the herd. */
+export function checkTag(ctx: Context, farm: number, sent: string, ownId = 0) {
+  const tag = plainTag(sent)
+  if (!tag) refuse('请填写耳标号')
+  if (tag.length > 20) refuse('耳标号过长')
+  const others = ctx.db
+    .prepare<[number, string, number], number>('select id from sow where farm = ? and tag = ? and id <> ?')
+    .pluck()
+    .all(farm, tag, ownId)
+  if (others.some(id => inHerd(sowNow(ctx, farm, id)!.stage))) refuse('耳标号已存在')
+  return tag
+}
+
+/** `what` names the field in the refusal: 数量, 日龄, 天数 or 胎次. */
+export function whole(value: number | null, min: number, max: number, what = '数量') {
+  if (value === null || !Number.isInteger(value) || value < min || value > max) refuse(`请填写正确的${what}`)
+  return value
+}
+
+export function kilos(value: number | null) {
+  if (value === null || value < 0 || value > 999.99) refuse('请填写正确的重量')
+  return value
+}
+
+/** A reason of the dictionary that the form offers. */
+export function reason(id: number | null, keyId: number, msg = '请选择原因') {
+  return dictionaries[keyId].reason.some(one => one.id === id) ? id! : refuse(msg)
+}
+
+export interface Pen {
+  id: number
+  name: string
+  house_id: number
+  house_name: string
+  house_type: number
+}
+export const mustPen = (ctx: Context, farm: number, id: number | null): Pen =>
+  (ctx.db
+    .prepare(
+      `select p.id, p.name, house_id, h.name house_name, h.type house_type from pen p join house h on h.id = house_id
+         where p.id = ? and h.farm = ? and p.gone = 0 and h.gone = 0`,
+    )
+    .get(id, farm) as Pen | undefined) ?? refuse('没有找到该栏')
+
+/** The batch that is in its pen. */
+export const mustBatch = (ctx: Context, farm: number, id: number | null): BatchNow =>
+  batches(ctx, farm, { id, open: true })[0] ?? refuse('请选择栏')

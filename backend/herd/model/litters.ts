@@ -1,0 +1,107 @@
+import type { Context } from '../../core/context'
+import { remembered } from './memory'
+
+/** A litter as the diary has it today. */
+export interface LitterNow {
+  id: number
+  farm: number
+  sow_id: number
+  /** The ear tag of the sow that bore it. */
+  tag: string
+  code: string
+  farrow_id: number
+  born_on: string
+  normal: number
+  weak: number
+  dead: number
+  mummy: number
+  difficult: number
+  /** Single weights joined by ",", and their sum in kg. */
+  weights: string
+  weight: number
+  /** Announced for fostering. */
+  wait: number
+  /** Heads fostered in and out, dead, sold and moved into pens; `live` are left. */
+  in: number
+  out: number
+  died: number
+  sold: number
+  moved: number
+  live: number
+  suckling: boolean
+  weaned_on: string | null
+  wean_qty: number
+  wean_weight: number
+  /** The sow's house while suckling. */
+  house_id: number | null
+  house_name: string
+}
+
+const query = `
+  select l.*, s.tag, f.day born_on, left_on.day weaned_on, left_on.day is null suckling,
+    coalesce(w.qty, 0) wean_qty, coalesce(w.weight, 0) wean_weight,
+    coalesce((select sum(qty) from event where to_id = l.id and kind = 'foster' and void = 0), 0) "in",
+    coalesce(sum(e.qty) filter (where e.kind = 'foster'), 0) "out",
+    coalesce(sum(e.qty) filter (where e.kind = 'death'), 0) died,
+    coalesce(sum(e.qty) filter (where e.kind = 'sale'), 0) sold,
+    coalesce(sum(e.qty) filter (where e.kind = 'litterin'), 0) moved,
+    h.id house_id, coalesce(h.name, '') house_name
+  from litter l
+  join sow s on s.id = l.sow_id
+  join event f on f.id = l.farrow_id
+  left join event left_on on left_on.id = (select id from event o where o.sow_id = l.sow_id and o.id > l.farrow_id
+    and o.stage <> 4 and o.stage is not null and o.void = 0 order by o.id limit 1)
+  left join event e on e.litter_id = l.id and e.void = 0
+  left join event w on w.litter_id = l.id and w.kind = 'wean' and w.void = 0
+  left join house h on h.id = coalesce(l.house_id, (select house_id from event o where o.sow_id = l.sow_id
+    and o.house_id is not null and o.void = 0 order by o.id desc limit 1))`
+
+function read(ctx: Context, where: string, ...values: unknown[]) {
+  const rows = ctx.db
+    .prepare(`${query} where ${where} group by l.id order by l.id`)
+    .all(...values) as LitterNow[]
+  for (const litter of rows) {
+    litter.suckling = Boolean(litter.suckling)
+    litter.live =
+      litter.normal + litter.weak + litter.in - litter.out - litter.died - litter.sold - litter.moved
+  }
+  return rows
+}
+
+const atHand = remembered<LitterNow>(
+  'sow',
+  'litters',
+  (ctx, farm, sows) =>
+    (sows
+      ? read(ctx, 'l.farm = ? and l.sow_id in (select value from json_each(?))', farm, JSON.stringify(sows))
+      : read(ctx, 'l.farm = ?', farm)
+    ).filter(litter => litter.suckling || litter.live > 0),
+  litter => litter.sow_id,
+  (a, b) => a.id - b.id,
+)
+
+export interface LitterPick {
+  id?: number | null
+  sow?: number | null
+  suckling?: boolean
+  live?: boolean
+}
+
+/**
+ * Litters of the farm, oldest first. One litter or the litters of one sow are found whatever their age; without
+ * either it is the litters at hand: suckling, or weaned with piglets that have no pen yet.
+ */
+export function litters(ctx: Context, farm: number, pick: LitterPick = {}): readonly LitterNow[] {
+  const some =
+    pick.id !== undefined
+      ? read(ctx, 'l.farm = ? and l.id = ?', farm, pick.id)
+      : pick.sow !== undefined
+        ? read(ctx, 'l.farm = ? and l.sow_id = ?', farm, pick.sow)
+        : atHand(ctx, farm)
+  if (pick.suckling === undefined && pick.live === undefined) return some
+  return some.filter(
+    litter =>
+      (pick.suckling === undefined || litter.suckling === pick.suckling) &&
+      (pick.live === undefined || litter.live > 0 === pick.live),
+  )
+}

@@ -1,0 +1,111 @@
+import { Stage, inHerd, stageName } from '@contract/codes'
+import type { Context } from '../../core/context'
+import { refuse } from '../../core/replies'
+import { remembered } from './memory'
+
+/** A sow as the diary has her today. */
+export interface SowNow {
+  id: number
+  farm: number
+  tag: string
+  tag2: string | null
+  breed: number
+  born_on: string | null
+  /** The day she was typed in. */
+  entered_on: string
+  /** Events before this one no longer count as hers. */
+  fresh_from: number
+  parity: number
+  returns: number
+  stage: number
+  /** The day her stage began, and the event that says so. */
+  since: string
+  basis: number
+  /** The number of the event that her next duty rests on; a to-do is confirmed by it. */
+  todo: number
+  /** Latest "not in heat yet" of the present stage. */
+  no_heat_on: string | null
+  /** Latest pregnancy check, of whatever pregnancy. */
+  checked_on: string | null
+  house_id: number | null
+  house_name: string
+  house_type: number | null
+  sick: boolean
+}
+
+// Each inner query is answered by the last entry of a partial index of `event`, whose conditions it must repeat.
+const query = `
+  select s.id, s.farm, s.tag, s.tag2, s.breed, s.born_on, s.entered_on, s.fresh_from,
+    s.parity0 + (select count(*) from event f where f.sow_id = s.id and f.id > s.fresh_from
+        and f.stage = ${Stage.Lactating} and f.stage is not null and f.void = 0
+        and (select b.stage from event b where b.sow_id = s.id and b.id < f.id
+               and b.stage is not null and b.void = 0 order by b.id desc limit 1) = ${Stage.Pregnant}) parity,
+    s.returns0 + (select count(*) from event c where c.sow_id = s.id and c.id > s.fresh_from
+        and c.kind = 'check' and c.void = 0 and c.result = 3) returns,
+    last.stage, last.day since, last.id basis,
+    max(last.id, coalesce(wait.id, 0)) todo, iif(wait.id > last.id, wait.day, null) no_heat_on,
+    (select max(c.day) from event c where c.sow_id = s.id and c.kind = 'check' and c.void = 0) checked_on,
+    house.id house_id, coalesce(house.name, '') house_name, house.type house_type,
+    exists (select 1 from disease_obj o join disease d on d.id = o.disease_id
+              where o.obj_id = s.id and o.well_on is null and d.kind = 1 and d.closed_on is null) sick
+  from sow s
+  join event last on last.id = (select id from event e where e.sow_id = s.id
+    and e.stage is not null and e.void = 0 order by e.id desc limit 1)
+  left join event wait on wait.id = (select id from event e where e.sow_id = s.id
+    and e.kind = 'noheat' and e.void = 0 order by e.id desc limit 1)
+  left join house on house.id = (select house_id from event e where e.sow_id = s.id
+    and e.house_id is not null and e.void = 0 order by e.id desc limit 1)`
+
+function read(ctx: Context, where: string, ...values: unknown[]) {
+  const rows = ctx.db.prepare(`${query} where ${where}`).all(...values) as SowNow[]
+  for (const sow of rows) sow.sick = Boolean(sow.sick)
+  return rows
+}
+
+/** A9 stands before A10. */
+export const byTag = (a: { tag: string; id: number }, b: { tag: string; id: number }) =>
+  a.tag.length - b.tag.length || (a.tag < b.tag ? -1 : a.tag > b.tag ? 1 : a.id - b.id)
+
+const all = remembered<SowNow>(
+  'sow',
+  'sows',
+  (ctx, farm, sows) =>
+    sows
+      ? read(ctx, 's.farm = ? and s.id in (select value from json_each(?))', farm, JSON.stringify(sows))
+      : read(ctx, 's.farm = ?', farm),
+  sow => sow.id,
+  (a, b) => Number(inHerd(b.stage)) - Number(inHerd(a.stage)) || byTag(a, b),
+)
+
+/** Every sow on record in the order of the lists: the herd, then the departed. */
+export const everySow = all
+
+/** The sows in the herd, in the order of the lists. */
+export function herd(ctx: Context, farm: number): readonly SowNow[] {
+  const sows = all(ctx, farm)
+  const departed = sows.findIndex(sow => !inHerd(sow.stage))
+  return departed < 0 ? sows : sows.slice(0, departed)
+}
+
+/** A sow of the farm, also a departed one. */
+export const sowNow = (ctx: Context, farm: number, id: number | null): SowNow | undefined =>
+  read(ctx, 's.farm = ? and s.id = ?', farm, id)[0]
+
+export function mustSow(ctx: Context, farm: number, id: number | null): SowNow {
+  const sow = sowNow(ctx, farm, id)
+  if (!sow) refuse('没有找到该母猪')
+  if (!inHerd(sow.stage)) refuse('该母猪已离场')
+  return sow
+}
+
+/** Her stage before an event of hers; null when that was her first. */
+export const stageBefore = (ctx: Context, event: number) =>
+  (ctx.db
+    .prepare(
+      `select stage from event where sow_id = (select sow_id from event where id = ?) and id < ?
+         and stage is not null and void = 0 order by id desc limit 1`,
+    )
+    .pluck()
+    .get(event, event) as number | undefined) ?? null
+
+export { stageName }

@@ -1,0 +1,162 @@
+/** The farm's codes and their names, as the pages, the back-end and the stored records use them. */
+
+export const Stage = {
+  Gilt: 1,
+  Oestrus: 2,
+  Pregnant: 3,
+  Lactating: 4,
+  Weaned: 6,
+  Aborted: 7,
+  Returned: 8,
+  Empty: 9,
+  Sold: 11,
+  Dead: 12,
+  Culled: 13,
+} as const
+
+const STAGES: Record<number, string> = {
+  1: '引种后备',
+  2: '发情',
+  3: '妊娠',
+  4: '哺乳',
+  6: '断奶空怀',
+  7: '流产空怀',
+  8: '返情空怀',
+  9: '鉴定空怀',
+  11: '出售',
+  12: '死亡',
+  13: '淘汰',
+}
+export const stageName = (stage: number | null) => STAGES[stage ?? 0] ?? ''
+/** Weaned, aborted, returned or found empty. */
+export const isEmptyStage = (stage: number) => stage >= Stage.Weaned && stage <= Stage.Empty
+/** Sold, dead and culled sows stay on record, but are no part of the herd. */
+export const inHerd = (stage: number) => stage <= Stage.Empty
+
+export const BatchStage = { Nursery: 120, Fattening: 130 } as const
+export const batchStageName = (stage: number) => (stage === BatchStage.Nursery ? '保育' : '育肥')
+
+export const HouseType = {
+  Gilts: 0,
+  Mating: 1,
+  Pregnant: 2,
+  Farrowing: 3,
+  Nursery: 4,
+  Fattening: 5,
+  Watch: 6,
+  Growing: 7,
+} as const
+export const houseTypeNames = ['后备', '待配', '妊娠', '产房', '保育', '育肥', '观察', '育成']
+
+export const breeds = [
+  '大白猪',
+  '三元猪',
+  '二元猪',
+  '土杂猪',
+  '长白猪',
+  '杜洛克猪',
+  '皮特兰猪',
+  '汉普夏猪',
+  '其它猪种',
+].map((varName, index) => ({ id: index + 1, varName }))
+
+export const roles = {
+  ORG_PG_ADMIN: '管理员',
+  ORG_PIG_OPR: '操作员',
+  ORG_PIG_VIEW: '观察员',
+} as const
+export type RoleCode = keyof typeof roles
+
+/** What a record's `pig_kind` and the leaving lists' `pigtype` tell apart. */
+export const PigKind = { Sow: 1, Piglet: 2, Nursery: 3, Fattening: 4 } as const
+
+export interface Reason {
+  id: number
+  valData: string
+  comment: string
+}
+/** Entries under one heading carry it as their comment. */
+const under = (comment: string, entries: Record<number, string>) =>
+  Object.entries(entries).map(([id, valData]) => ({ id: Number(id), valData, comment: comment || valData }))
+const plain = (entries: Record<number, string>) => under('', entries)
+
+/** Reasons that the forms offer, by `keyId`. Their ids are unique over all, so a record keeps the id alone. */
+export const dictionaries: Record<number, { reasonName: string; reason: Reason[] }> = {
+  1: {
+    reasonName: '淘汰原因',
+    reason: plain({
+      1: '年老',
+      2: '久不发情',
+      3: '屡配不孕',
+      4: '肢蹄病',
+      5: '产仔数低',
+      6: '泌乳不足',
+      7: '疾病',
+      8: '其他',
+    }),
+  },
+  2: {
+    reasonName: '死亡原因',
+    reason: plain({
+      11: '压死',
+      12: '弱仔',
+      13: '冻死',
+      14: '腹泻',
+      15: '难产',
+      16: '疾病',
+      17: '意外',
+      18: '其他',
+    }),
+  },
+  30: {
+    reasonName: '流产原因',
+    reason: plain({ 21: '机械性流产', 22: '疾病', 23: '应激', 24: '饲料霉变', 25: '原因不明' }),
+  },
+  34: {
+    reasonName: '寄养原因',
+    reason: plain({ 51: '奶水不足', 52: '产仔过多', 53: '母猪生病', 54: '并窝', 55: '其他' }),
+  },
+  41: {
+    reasonName: '保育猪育肥猪死亡原因',
+    reason: [
+      ...plain({ 31: '发生疾病' }),
+      ...under('发生疾病', { 28: '腹泻', 29: '呼吸道疾病', 30: '其他疾病' }),
+      ...plain({ 32: '咬伤', 33: '应激', 34: '意外', 35: '其他' }),
+    ],
+  },
+  42: {
+    reasonName: '调栏原因',
+    reason: [
+      ...plain({ 40: '大小分群', 41: '密度过大', 42: '正常转栏', 37: '发生疾病' }),
+      ...under('发生疾病', { 38: '腹泻', 39: '呼吸道疾病', 43: '其他疾病' }),
+      ...plain({ 44: '其他' }),
+    ],
+  },
+  43: { reasonName: '转育肥方式', reason: plain({ 45: '原栏转育肥', 46: '转入育肥舍', 47: '清空栏' }) },
+}
+
+const reasonTexts = new Map(
+  Object.values(dictionaries).flatMap(({ reason }) => reason.map(one => [one.id, one.valData])),
+)
+export const reasonText = (id: number | null) => reasonTexts.get(id ?? 0) ?? ''
+
+/** What is due, and the number under which the lists name it when its last day has passed. */
+export const Due = {
+  Breed: 20,
+  BreedInHeat: 28,
+  BreedAgain: 30,
+  Farrow: 60,
+  Wean: 90,
+  House: 120,
+  EndNursery: 130,
+  Sell: 140,
+} as const
+export const overdueNames: Record<number, string> = {
+  17: '发情超期',
+  29: '配种超期',
+  58: '产仔超期',
+  88: '断奶超期',
+  119: '转栏超期',
+  129: '转育肥超期',
+  139: '出栏超期',
+}
