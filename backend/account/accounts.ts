@@ -1,0 +1,52 @@
+import type { LoginReply } from '@contract/account'
+import { roles } from '@contract/codes'
+import type { Context } from '../core/context'
+import { memberOf, openSession } from '../core/sessions'
+import { ENV_VERSION, environment } from './environment'
+import { farmOf } from './farm'
+
+export interface Account {
+  id: number
+  mobile: string
+  password: string
+}
+export const accountByMobile = (ctx: Context, mobile: string) =>
+  ctx.db.prepare<[string], Account>('select id, mobile, password from account where mobile = ?').get(mobile)
+export const accountById = (ctx: Context, id: number) =>
+  ctx.db.prepare<[number], Account>('select id, mobile, password from account where id = ?').get(id)!
+
+export const addAccount = (ctx: Context, mobile: string, password: string) =>
+  Number(
+    ctx.db
+      .prepare('insert into account (mobile, password, created_at) values (?, ?, ?)')
+      .run(mobile, password, ctx.now()).lastInsertRowid,
+  )
+
+/** What the app keeps of a signed-in account: its farm, role and where the services are. */
+export function signedIn(ctx: Context, account: number, token = openSession(ctx, account)): LoginReply {
+  const { farm: farmId, role } = memberOf(ctx, account)
+  const farm = farmOf(ctx, farmId)
+  return {
+    resultCode: 1,
+    token,
+    mobile: accountById(ctx, account).mobile,
+    userId: account,
+    EnvVersion: ENV_VERSION,
+    UnitId: farm?.id ?? '',
+    UnitName: farm?.name ?? '',
+    Address: farm?.address ?? '',
+    provinceName: farm?.province ?? '',
+    cityName: farm?.city ?? '',
+    districtName: farm?.district ?? '',
+    ...(farm && {
+      maxDays: {
+        weaning: farm.weaning_days,
+        nonpregnant: farm.empty_days,
+        childCare: farm.nursery_days,
+        fatten: farm.fatten_days,
+      },
+    }),
+    Role: [{ role_code: role, role_name: roles[role] }],
+    data: JSON.stringify(environment(ctx)),
+  }
+}

@@ -1,0 +1,172 @@
+import type { Farm, FieldFault } from '@contract/account'
+import { ListUnits, UpdateUnits, updateUnitsBreedingTemp } from '@contract/account'
+import type { Taken } from '@contract/action'
+import { HouseType, houseTypeNames } from '@contract/codes'
+import { nearestPlaces, placeByNames } from '@contract/regions'
+import type { Context } from '../core/context'
+import { refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import { firstReminders, firstVaccines } from './newfarm'
+
+export interface FarmRow {
+  id: number
+  name: string
+  contact: string
+  province: string
+  city: string
+  district: string
+  /** Code of the district. */
+  region: string
+  address: string
+  lat: number
+  lng: number
+  weaning_days: number
+  empty_days: number
+  gilt_days: number
+  pregnant_days: number
+  nursery_days: number
+  fatten_days: number
+}
+export const farmOf = (ctx: Context, id: number) =>
+  ctx.db.prepare<[number], FarmRow>('select * from farm where id = ?').get(id)
+
+type Profile = Pick<
+  FarmRow,
+  'name' | 'contact' | 'province' | 'city' | 'district' | 'address' | 'lat' | 'lng'
+>
+const regionOf = ({ province, city, district, lat, lng }: Profile) =>
+  (placeByNames(province, city, district) ?? nearestPlaces(lat, lng)[0]).code
+
+export function addHouse(ctx: Context, farm: number, type: number, name: string, pens = 0) {
+  const house = Number(
+    ctx.db
+      .prepare('insert into house (farm, type, name) values (?, ?, ?)')
+      .run(farm, type, `${houseTypeNames[type]}${name}舍`).lastInsertRowid,
+  )
+  const addPen = ctx.db.prepare('insert into pen (house_id, name) values (?, ?)')
+  for (let pen = 1; pen <= pens; pen++) addPen.run(house, String(pen))
+  return house
+}
+
+/** A farm that can be worked with at once: forms need a house, the home tab its reminders. */
+export function createFarm(ctx: Context, owner: number, profile: Profile) {
+  const farm = Number(
+    ctx.db
+      .prepare(
+        `insert into farm (name, contact, province, city, district, region, address, lat, lng, created_at)
+         values (@name, @contact, @province, @city, @district, @region, @address, @lat, @lng, @now)`,
+      )
+      .run({ ...profile, region: regionOf(profile), now: ctx.now() }).lastInsertRowid,
+  )
+  ctx.db
+    .prepare("insert into member (account_id, farm_id, role) values (?, ?, 'ORG_PG_ADMIN')")
+    .run(owner, farm)
+
+  const addReminder = ctx.db.prepare(
+    `insert into reminder (farm, name, type, event, days, effect, text)
+     values (@farm, @name, @type, @event, @days, @effect, @text)`,
+  )
+  for (const reminder of firstReminders) addReminder.run({ farm, ...reminder })
+
+  const addVaccine = ctx.db.prepare('insert into vaccine (farm, model_id, name) values (?, ?, ?)')
+  firstVaccines.forEach((name, i) => addVaccine.run(farm, i + 1, name))
+
+  const channel = ctx.db
+    .prepare('insert into channel (farm, name, subhead, intro) values (?, ?, ?, ?)')
+    .run(farm, '丰栏客服', '使用中的问题可以在这里提问', '这里可以询问使用中的问题，客服看到后会在这里回复。')
+  ctx.db
+    .prepare('insert into message (channel_id, author, text, at) values (?, ?, ?, ?)')
+    .run(channel.lastInsertRowid, '丰栏客服', encodeURI('您好，有问题请在这里留言。'), ctx.now())
+
+  for (const type of [HouseType.Gilts, HouseType.Mating, HouseType.Pregnant, HouseType.Farrowing])
+    addHouse(ctx, farm, type, '1')
+  for (const type of [HouseType.Nursery, HouseType.Fattening]) addHouse(ctx, farm, type, '1', 10)
+  return farm
+}
+
+const updateFarm = (ctx: Context, farm: number, profile: Profile) =>
+  ctx.db
+    .prepare(
+      `update farm set name = @name, contact = @contact, province = @province, city = @city, district = @district,
+         region = @region, address = @address, lat = @lat, lng = @lng where id = @farm`,
+    )
+    .run({ ...profile, region: regionOf(profile), farm })
+
+function profileFrom(sent: Taken<typeof UpdateUnits>): Profile {
+  if (!sent.unitName) refuse('请填写猪场名称')
+  if (!sent.contactName) refuse('请填写联系人')
+  if (!sent.address) refuse('请填写详细地址')
+  if (sent.latitude === null || sent.longitude === null) refuse('请选择猪场位置')
+  return {
+    name: sent.unitName,
+    contact: sent.contactName,
+    province: sent.provinceName,
+    city: sent.cityName,
+    district: sent.districtName,
+    address: sent.address,
+    lat: sent.latitude,
+    lng: sent.longitude,
+  }
+}
+
+/** The breeding cycle's days: field of the form, column, number in the profile, bounds, name. */
+const CYCLE = [
+  ['lactationDays', 'weaning_days', 90, 21, 35, '哺乳天数'],
+  ['daysAfterLactation', 'empty_days', 30, 3, 9, '断奶后配种天数'],
+  ['childCareDays', 'nursery_days', 130, 42, 70, '保育日龄'],
+  ['fattenDays', 'fatten_days', 140, 71, 170, '育肥日龄'],
+  ['estrusBreedingDays', 'gilt_days', 20, 160, 250, '后备配种日龄'],
+  ['pregnantDays', 'pregnant_days', 60, 112, 116, '妊娠天数'],
+] as const
+/** The form shows no fault beside these two. */
+const UNMARKED = ['estrusBreedingDays', 'pregnantDays']
+
+export const farmProfile: Service = (on, ctx) => {
+  on.read(ListUnits, (_input, who) => {
+    const farm = farmOf(ctx, who.farm)
+    if (!farm) return { data: [] }
+    const profile: Farm = {
+      unitName: farm.name,
+      stateName: farm.province,
+      cityName: farm.city,
+      districtName: farm.district,
+      address: farm.address,
+      contactName: farm.contact,
+      latitude: farm.lat,
+      longitude: farm.lng,
+      unitDays: CYCLE.map(([, column, point]) => ({ point_id: point, interval_start_days: farm[column] })),
+      isEnableUpdateDays: '1',
+    }
+    return { data: [profile] }
+  })
+
+  on.ownWrite(UpdateUnits, (sent, who) => {
+    if (who.role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
+    const profile = profileFrom(sent)
+    if (!who.farm) return { data: createFarm(ctx, who.account, profile) }
+    // A creation that is repeated because its answer got lost changes the farm that it has made.
+    if (!sent.unitId && who.role !== 'ORG_PG_ADMIN') refuse('您已加入其他猪场，请重新打开应用')
+    updateFarm(ctx, who.farm, profile)
+    return { data: who.farm }
+  })
+
+  on.farmWrite(updateUnitsBreedingTemp, (sent, who) => {
+    const faults: FieldFault[] = CYCLE.flatMap(([field, , , least, most, name]) => {
+      const days = sent[field]
+      const fits = days !== null && Number.isInteger(days) && days >= least && days <= most
+      return fits ? [] : [{ errField: field, errDiscript: `${name}应在${least}到${most}天之间` }]
+    })
+    const unmarked = faults.find(({ errField }) => UNMARKED.includes(errField))
+    if (unmarked) refuse(unmarked.errDiscript, { data: [] })
+    if (faults.length) refuse(faults[0].errDiscript, { data: faults })
+    ctx.db
+      .prepare(
+        `update farm set ${CYCLE.map(([field, column]) => `${column} = @${field}`).join(', ')} where id = @farm`,
+      )
+      .run({
+        farm: who.farm,
+        ...Object.fromEntries(CYCLE.map(([field]) => [field, sent[field]])),
+      })
+    return { data: who.farm }
+  })
+}

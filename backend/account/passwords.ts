@@ -1,0 +1,47 @@
+import { randomBytes, randomInt, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import type { Context } from '../core/context'
+import { Refusal, refuse } from '../core/replies'
+
+const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+
+const saltAndHash = (salt: Buffer, hash: Buffer) => `${salt.toString('hex')}:${hash.toString('hex')}`
+
+export async function hashOf(password: string) {
+  const salt = randomBytes(16)
+  return saltAndHash(salt, await derive(password, salt, 32))
+}
+/** Holds up every other request: only for the start of the process. */
+export function hashAtStart(password: string) {
+  const salt = randomBytes(16)
+  return saltAndHash(salt, scryptSync(password, salt, 32))
+}
+
+async function fits(password: string, stored: string) {
+  const [salt, hash] = stored.split(':').map(part => Buffer.from(part, 'hex'))
+  return !!hash && timingSafeEqual(await derive(password, salt, 32), hash)
+}
+
+const LETTERS = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+export const newPassword = () => Array.from({ length: 12 }, () => LETTERS[randomInt(LETTERS.length)]).join('')
+
+const WINDOW_MS = 15 * 60_000
+const MOST_WRONG = 10
+
+/** Compares passwords and stops whoever keeps guessing. */
+export function passwordGuard(ctx: Context) {
+  const wrong = new Map<string, number[]>()
+  return {
+    forget: (mobile: string) => void wrong.delete(mobile),
+
+    async check(account: { mobile: string; password: string }, password: string, result = 0) {
+      const recent = (wrong.get(account.mobile) ?? []).filter(at => at > ctx.now() - WINDOW_MS)
+      if (recent.length >= MOST_WRONG) refuse('尝试次数过多，请15分钟后再登录')
+      // Counted before the comparison, so that many guesses at once are counted too.
+      wrong.set(account.mobile, [...recent, ctx.now()])
+      if (!(await fits(password, account.password))) throw new Refusal('密码不正确', result)
+      wrong.delete(account.mobile)
+    },
+  }
+}
+export type PasswordGuard = ReturnType<typeof passwordGuard>

@@ -1,0 +1,40 @@
+import { addAccount } from '../account/accounts'
+import { createFarm } from '../account/farm'
+import { hashAtStart, newPassword } from '../account/passwords'
+import type { Context } from '../core/context'
+import type { Role } from '../core/sessions'
+
+const OWNER = '13800000001'
+const HELPERS: [string, Role][] = [
+  ['13800000002', 'ORG_PIG_OPR'],
+  ['13800000003', 'ORG_PIG_VIEW'],
+]
+/** To see how a new user sets up his farm. */
+const NEWCOMER = '13800000004'
+
+/** A farm to look around in, and accounts of every role. */
+export function makeSampleFarm(ctx: Context) {
+  const password = ctx.settings.samplePassword || newPassword()
+  const hash = hashAtStart(password)
+  const farm = createFarm(ctx, addAccount(ctx, OWNER, hash), {
+    name: '示例猪场',
+    contact: '张三',
+    province: '湖南省',
+    city: '长沙市',
+    district: '长沙县',
+    address: '星沙街道示例路1号',
+    lat: 28.247,
+    lng: 113.081,
+  })
+  for (const [mobile, role] of HELPERS)
+    ctx.db
+      .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
+      .run(addAccount(ctx, mobile, hash), farm, role)
+  addAccount(ctx, NEWCOMER, hash)
+
+  ctx.tell('Sample accounts of this new data file, all with the same password:')
+  ctx.tell(
+    `  ${OWNER} owner, ${HELPERS[0][0]} operator, ${HELPERS[1][0]} observer, ${NEWCOMER} without a farm`,
+  )
+  ctx.tell(`  Password: ${password} (shown only this once)`)
+}
