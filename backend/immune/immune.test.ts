@@ -1,0 +1,322 @@
+import { Stage } from '@contract/codes'
+import { describe, expect, it } from 'vitest'
+import { immune } from '.'
+import { testBackend } from '../core/testing'
+import { animals } from './animals'
+import { copyShots } from './shots'
+import { immuneTodoCounts } from './todos'
+
+const TODAY = '2026-06-15'
+const SOWS = 1
+const LITTERS = 2
+const NURSERY = 3
+
+async function farm() {
+  const back = testBackend([immune], TODAY)
+  const user = back.login()
+  const ask = async (action: string, body?: object) => {
+    const address = `/api/immune/${action}`
+    const answer = await (body ? user.post(address, body) : user.get(address))
+    return answer.result === 1 ? (answer.data?.obj ?? 'done') : answer.msg
+  }
+  const vaccine = (await ask('v1/addUnitVaccines', { id: 0, modeId: '', vaccineName: ' 猪瘟疫苗 ' })).id
+  const item = { vaccineId: String(vaccine), dose: '2', validDays: '10' }
+  return {
+    ...back,
+    ...animals(back, user),
+    user,
+    ask,
+    /** A farm that opens the app now and then stays logged in. */
+    setDay(day: string) {
+      back.setDay(day)
+      back.ctx.db.prepare('update session set used_at = ?').run(back.ctx.now())
+    },
+    vaccine,
+    item,
+    planByAge: (objectType: number, days: string) =>
+      ask('v1/addDaysUnitImmunes', { ...item, objectType, days }),
+    planForSows: (days: string, isBefore: 0 | 1) =>
+      ask('v1/addSowUnitImmunes', { ...item, objectType: SOWS, days, isBefore }),
+    planYearly: (date: string) => ask('v1/addNormalUnitImmunes', { ...item, objectType: SOWS, date }),
+    todos: (offset = 0) => ask(`v1/getImmuneTodoList/${offset}`),
+    counts: () => immuneTodoCounts(back.ctx, user.farm),
+    confirm: (todo: Record<string, unknown>, more: object) =>
+      ask(`${todo.objType === LITTERS ? 'v2' : 'v1'}/immuneTodoConfirm`, {
+        operType: 0,
+        immuneId: todo.immuneId,
+        immuneDate: back.ctx.today(),
+        immunePlanDate: todo.immuneDate,
+        expireDate: todo.expireDate,
+        comments: '',
+        objType: todo.objType,
+        operatorName: '李四',
+        objIds: [],
+        objCount: '',
+        otherObjIds: [],
+        otherCount: '',
+        ...more,
+      }),
+  }
+}
+
+describe('litters', () => {
+  it('are due at their age, stay due until done or too late, and are confirmed once', async () => {
+    const { litter, planByAge, todos, confirm, counts, ask, setDay } = await farm()
+    const early = litter('A1', '2026-06-03', 10)
+    const late = litter('A2', '2026-06-08', 12)
+    litter('A3', '2026-05-29', 9) // today is the last of its ten days
+    const { id: immuneId } = await planByAge(LITTERS, '7')
+
+    expect(counts()).toEqual([1, 0, 0, 0, 0, 0, 0])
+    const [todo] = await todos()
+    expect(todo).toMatchObject({
+      immuneId,
+      immuneType: 1,
+      immuneDate: '2026-06-05',
+      expireDate: '2026-06-15',
+      objs: 3,
+    })
+    setDay('2026-06-16')
+    const [next] = await todos()
+    expect(next).toMatchObject({ immuneDate: '2026-06-10', objs: 2, objCount: 22, totalDose: 44 })
+    const { objs } = await ask('v2/getImmuneObjList', { immuneId, immuneType: 2, days: '0' })
+    expect(objs).toMatchObject([
+      {
+        nestId: early.id,
+        pigId: early.sow,
+        totalBirths: 10,
+        days: 13,
+        location: { locationName: '保育1舍' },
+      },
+      { nestId: late.id, totalBirths: 12 },
+    ])
+
+    const choice = { objIds: [early.id], objCount: 10, otherObjIds: [late.id], otherCount: 12 }
+    expect(await confirm(next, choice)).toBe('done')
+    expect(await confirm(next, choice)).toBe('该免疫待办已处理')
+    expect(await todos()).toEqual([])
+    const [record] = await ask('v1/getImmuneRecList/2')
+    expect(record).toMatchObject({ objCount: 10, otherCount: 12, objs: 1, otherObjs: 1, totalDose: 20 })
+    expect(await ask(`v1/getImmuneRecDetail/${record.recId}`)).toEqual({
+      notExcept: {
+        objCount: 10,
+        earTag: '',
+        operatorName: '李四',
+        supplierCorpName: '',
+        immuneChirdObj: [{ days: 13, earTag: 'A1', room: '保育1舍', objQty: 10 }],
+      },
+      except: {
+        objCount: 12,
+        earTag: '',
+        comments: '',
+        immuneChirdObj: [{ days: 8, earTag: 'A2', room: '保育1舍', objQty: 12 }],
+      },
+    })
+  })
+})
+
+describe('sows', () => {
+  it('are due again with each pregnancy and each farrowing', async () => {
+    const { sow, write, planForSows, todos, confirm, setDay } = await farm()
+    const id = sow('B7', Stage.Pregnant, '2026-03-01')
+    await planForSows('100', 0)
+    setDay('2026-06-09')
+    const [pregnant] = await todos()
+    expect(pregnant).toMatchObject({ immuneType: 3, immuneDate: '2026-06-09', objCount: 1 })
+    await confirm(pregnant, { objIds: [id] })
+
+    await planForSows('5', 1)
+    write({ kind: 'farrow', day: '2026-06-20', sow_id: id, stage: Stage.Lactating })
+    setDay('2026-06-20')
+    expect(await todos()).toEqual([])
+    expect(await todos(5)).toMatchObject([{ immuneType: 4, immuneDate: '2026-06-25' }])
+
+    write({ kind: 'mating', day: '2026-07-20', sow_id: id, stage: Stage.Pregnant })
+    setDay('2026-10-28')
+    expect(await todos()).toMatchObject([{ immuneType: 3, immuneDate: '2026-10-28' }])
+  })
+
+  it('are all due on a yearly day, those who come later from the next year on', async () => {
+    const { sow, planYearly, todos, confirm, counts, setDay, ask } = await farm()
+    const old = sow('C1', Stage.Gilt, '2025-01-01')
+    const left = sow('C2', Stage.Gilt, '2025-01-01')
+    expect((await planYearly('2026-06-17')).specialDate).toBe('2026-06-17')
+    expect(counts()).toEqual([0, 0, 1, 0, 0, 0, 0])
+    setDay('2026-06-18')
+    sow('C3', Stage.Gilt, '2026-06-18')
+    const [todo] = await todos()
+    expect(todo).toMatchObject({ immuneType: 2, immuneDate: '2026-06-17', objCount: 2 })
+    await confirm(todo, { objIds: [old], otherObjIds: [left] })
+    const [{ recId }] = await ask('v1/getImmuneRecList/1')
+    expect(await ask(`v1/getImmuneRecDetail/${recId}`)).toMatchObject({
+      notExcept: { earTag: 'C1' },
+      except: { earTag: 'C2', objCount: 1 },
+    })
+    expect(counts()).toEqual([0, 0, 0, 0, 0, 0, 0])
+    setDay('2027-06-17')
+    expect(await todos()).toMatchObject([{ objCount: 3 }])
+  })
+
+  it('a sow that became due while the form was open stays due', async () => {
+    const { sow, planForSows, todos, confirm } = await farm()
+    const first = sow('D1', Stage.Pregnant, '2026-06-05')
+    await planForSows('10', 0)
+    const [todo] = await todos()
+    const second = sow('D2', Stage.Pregnant, '2026-06-05')
+    await confirm(todo, { objIds: [first] })
+    expect(await confirm(todo, { objIds: [first] })).toBe('该免疫待办已处理')
+    expect(await todos()).toMatchObject([{ objCount: 1 }])
+    expect(await confirm(todo, { objIds: [second] })).toBe('done')
+  })
+})
+
+describe('pigs in pens', () => {
+  it('are counted by head, and keep what they were given when they get a pen of their own', async () => {
+    const { batch, planByAge, todos, confirm, ctx, ask } = await farm()
+    const { id } = batch('2026-05-10', 40)
+    await planByAge(NURSERY, '35')
+    const [todo] = await todos()
+    expect(todo).toMatchObject({ objCount: 40, immuneDate: '2026-06-14' })
+    expect(await confirm(todo, { objCount: 41 })).toBe('免疫头数大于当前头数')
+    expect(await confirm(todo, { objCount: 37, otherCount: 3, comments: '病猪' })).toBe('done')
+
+    const moved = batch('2026-05-10', 10)
+    expect(await todos()).toHaveLength(1)
+    copyShots(ctx, id, moved.id)
+    expect(await todos()).toEqual([])
+    const records = await ask('v1/getImmuneRecList/3')
+    expect(records).toMatchObject([{ objCount: 37, otherCount: 3 }])
+    expect(await ask(`v1/getImmuneRecDetail/${records[0].recId}`)).toMatchObject({
+      except: { objCount: 3, comments: '病猪' },
+    })
+  })
+
+  it('a to-do that was given up is gone and leaves no record', async () => {
+    const { batch, planByAge, todos, confirm, ask } = await farm()
+    batch('2026-05-10', 40)
+    await planByAge(NURSERY, '35')
+    expect(await confirm((await todos())[0], { operType: 1, objCount: 0 })).toBe('done')
+    expect([await todos(), await ask('v1/getImmuneRecList/3')]).toEqual([[], []])
+  })
+})
+
+describe('the plan', () => {
+  it('is changed as a whole: two items may swap their days, but never be the same', async () => {
+    const { planByAge, ask, vaccine } = await farm()
+    const week = await planByAge(LITTERS, '7')
+    const fortnight = await planByAge(LITTERS, '14')
+    const change = (...days: [number, string][]) =>
+      ask(
+        'v1/updateUnitImmunes',
+        days.map(([immuneId, days]) => ({
+          immuneId: String(immuneId),
+          objectType: '2',
+          date: '',
+          days,
+          dose: '1',
+          validDays: '3',
+        })),
+      )
+    const stored = async () =>
+      (await ask('v1/searchUnitImmunes', { objectType: 2, vaccineId: vaccine, validDays: 1 })).map(
+        (item: { days: number }) => item.days,
+      )
+    expect(await change([week.id, '14'], [fortnight.id, '7'])).toBe('done')
+    expect(await stored()).toEqual([14, 7])
+    expect(await change([week.id, '21'], [fortnight.id, '21'])).toBe('已有相同的免疫程序')
+    expect(await stored()).toEqual([14, 7])
+  })
+
+  it('an item of 29 February keeps its day when only its dose is changed', async () => {
+    const { planYearly, ask, setDay } = await farm()
+    setDay('2028-01-01')
+    const { id } = await planYearly('2028-02-29')
+    setDay('2029-01-01')
+    const change = { immuneId: id, objectType: '1', date: '2029-02-28', days: '', dose: '3', validDays: '10' }
+    expect(await ask('v1/updateUnitImmunes', [change])).toBe('done')
+    setDay('2032-01-01')
+    const [{ immuneList }] = await ask('v1/getUnitImmunes/1')
+    expect(immuneList).toMatchObject([{ specialDate: '2032-02-29', dose: 3 }])
+  })
+
+  it('a stopped item asks for nothing until it runs again; a vaccine goes when its items are gone', async () => {
+    const { litter, planByAge, todos, ask, vaccine } = await farm()
+    litter('A1', '2026-06-08', 10)
+    const { id } = await planByAge(LITTERS, '7')
+    await ask(`v1/blockUnitImmune/${id}`)
+    expect(await todos()).toEqual([])
+    expect((await ask('v1/getUnitImmunes/2'))[0].immuneList).toMatchObject([{ id, unenabled: true }])
+    await ask(`v1/unblockUnitImmune/${id}`)
+    expect(await todos()).toHaveLength(1)
+
+    expect(await ask(`v1/deleteVaccine/${vaccine}`)).toBe('该疫苗已有免疫程序，请先删除')
+    expect(await ask(`v1/deleteUnitImmune/${id}`)).toMatchObject({ id, type: 1 })
+    expect(await ask(`v1/deleteVaccine/${vaccine}`)).toEqual({ id: vaccine, vaccineModelId: 0 })
+    expect(await ask('v1/getUnitVaccines')).toEqual([])
+  })
+})
+
+it.each([
+  ['v1/addUnitVaccines', { vaccineName: '一二三四五六七八九十一二三四五六' }, '疫苗名称应为1到15个字'],
+  ['v1/addDaysUnitImmunes', { vaccineId: 999 }, '请选择疫苗名称'],
+  ['v1/addDaysUnitImmunes', { objectType: SOWS }, '请选择疫苗对象'],
+  ['v1/addDaysUnitImmunes', { dose: '0' }, '请填写正确的剂量'],
+  ['v1/addDaysUnitImmunes', { days: '1.5' }, '请填写正确的天数'],
+  ['v1/addDaysUnitImmunes', {}, '已有相同的免疫程序'],
+  ['v1/addNormalUnitImmunes', { objectType: SOWS, date: '2026-02-30' }, '请选择免疫日期'],
+  ['v1/addUnplannedImmune', { objType: SOWS, objIds: [999] }, '请完善免疫对象'],
+  ['v1/addUnplannedImmune', { objType: NURSERY, objCount: '0' }, '请填写正确的数量'],
+  [
+    'v1/addUnplannedImmune',
+    { objType: NURSERY, objCount: '5', immuneDate: '2026-06-16' },
+    '日期不能晚于今天',
+  ],
+])('%s with %j is refused: %s', async (action, wrong, msg) => {
+  const { ask, item, planByAge } = await farm()
+  await planByAge(LITTERS, '7')
+  expect(await ask(action, { ...item, objectType: LITTERS, days: '7', ...wrong })).toBe(msg)
+})
+
+it('an immunisation outside the plan is recorded with its sows or heads', async () => {
+  const { sow, litter, ask, item } = await farm()
+  const shot = { ...item, operatorName: '', vendorName: '示例厂', immuneDate: '2026-06-10' }
+  const sows = [sow('A10'), sow('A9')]
+  await ask('v1/addUnplannedImmune', { ...shot, objType: SOWS, objIds: sows, objCount: '' })
+  await ask('v1/addUnplannedImmune', {
+    ...shot,
+    objType: LITTERS,
+    objIds: [litter('B1', '2026-06-01', 11).id],
+  })
+  await ask('v1/addUnplannedImmune', { ...shot, objType: NURSERY, objIds: [], objCount: '25' })
+  const [record] = await ask('v1/getImmuneRecList/1')
+  expect(record).toMatchObject({
+    vaccineName: '猪瘟疫苗',
+    immuneDate: '2026-06-10',
+    objCount: 2,
+    totalDose: 4,
+  })
+  expect(await ask(`v1/getImmuneRecDetail/${record.recId}`)).toEqual({
+    notExcept: {
+      objCount: 2,
+      earTag: 'A9,A10',
+      supplierCorpName: '示例厂',
+      operatorName: '',
+      immuneChirdObj: [],
+    },
+  })
+  expect(await ask('v1/getImmuneRecList/2')).toMatchObject([{ objCount: 11, objs: 1 }])
+  expect(await ask('v1/getImmuneRecList/3')).toMatchObject([{ objCount: 25, totalDose: 50 }])
+})
+
+it('another farm knows none of it', async () => {
+  const { login, planByAge, item, ask } = await farm()
+  const { id } = await planByAge(LITTERS, '7')
+  const other = login()
+  expect(await other.get(`/api/immune/v1/deleteUnitImmune/${id}`)).toMatchObject({
+    msg: '没有找到该免疫程序',
+  })
+  expect(
+    await other.post('/api/immune/v1/addDaysUnitImmunes', { ...item, objectType: LITTERS, days: '9' }),
+  ).toMatchObject({ msg: '请选择疫苗名称' })
+  expect(await ask('v1/getUnitImmunes/2')).toHaveLength(1)
+})

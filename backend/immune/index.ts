@@ -1,0 +1,178 @@
+import { PigKind, stageName } from '@contract/codes'
+import * as asked from '@contract/immune'
+import { PlanType, type DueLitter, type DueSow } from '@contract/immune'
+import { firstVaccines } from '../account/newfarm'
+import type { Context } from '../core/context'
+import { daysBetween } from '../core/dates'
+import type { Service } from '../core/server'
+import { cycleDays, sowDuties } from '../herd/model/duties'
+import { litters, type LitterNow } from '../herd/model/litters'
+import { herd } from '../herd/model/sows'
+import { addPlanItem, changePlan, plan, planItem, removePlanItem, stopPlanItem } from './plan'
+import { addUnplanned, confirmTodo, immuneRecord, immuneRecords, totalDose } from './shots'
+import { immuneTodos } from './todos'
+import { addVaccine, removeVaccine, vaccines } from './vaccines'
+
+export const immune: Service = (on, ctx) => {
+  on.read(asked.vaccinesTemplate, () => ({
+    data: { obj: firstVaccines.map(vaccineName => ({ vaccineName })) },
+  }))
+  on.read(asked.getUnitVaccines, (_, who) => ({ data: { obj: vaccines(ctx, who.farm) } }))
+  on.farmWrite(asked.addUnitVaccines, ({ vaccineName }, who) => ({
+    data: { obj: addVaccine(ctx, who, vaccineName) },
+  }))
+  on.farmWrite(asked.deleteVaccine, ({ id }, who) => {
+    const vaccine = removeVaccine(ctx, who, id)
+    return { data: { obj: { id: vaccine.id, vaccineModelId: vaccine.modeId } } }
+  })
+
+  on.farmWrite(asked.addDaysUnitImmunes, (sent, who) => ({
+    data: {
+      obj: planItem(ctx, addPlanItem(ctx, who, sent.vaccineId, sent.objectType, PlanType.Age, sent)),
+    },
+  }))
+  on.farmWrite(asked.addNormalUnitImmunes, (sent, who) => ({
+    data: {
+      obj: planItem(ctx, addPlanItem(ctx, who, sent.vaccineId, sent.objectType, PlanType.Yearly, sent)),
+    },
+  }))
+  on.farmWrite(asked.addSowUnitImmunes, (sent, who) => {
+    const type = sent.isBefore === 1 ? PlanType.Farrowing : PlanType.Pregnancy
+    return {
+      data: { obj: planItem(ctx, addPlanItem(ctx, who, sent.vaccineId, sent.objectType, type, sent)) },
+    }
+  })
+  on.farmWrite(asked.updateUnitImmunes, (changes, who) => {
+    changePlan(ctx, who, changes)
+    return {}
+  })
+  on.farmWrite(asked.deleteUnitImmune, ({ immuneId }, who) => ({
+    data: { obj: planItem(ctx, removePlanItem(ctx, who, immuneId)) },
+  }))
+  on.farmWrite(asked.blockUnitImmune, ({ immuneId }, who) => {
+    stopPlanItem(ctx, who, immuneId, true)
+    return {}
+  })
+  on.farmWrite(asked.unblockUnitImmune, ({ immuneId }, who) => {
+    stopPlanItem(ctx, who, immuneId, false)
+    return {}
+  })
+  on.read(asked.getUnitImmunes, ({ objectType }, who) => {
+    const items = plan(ctx, who.farm).filter(item => item.kind === objectType)
+    const cards = vaccines(ctx, who.farm).map(({ id, vaccineName, modeId }) => ({
+      vaccineName,
+      modeId,
+      immuneList: items.filter(item => item.vaccine_id === id).map(item => planItem(ctx, item)),
+    }))
+    return { data: { obj: cards.filter(card => card.immuneList.length) } }
+  })
+  on.read(asked.searchUnitImmunes, ({ objectType, vaccineId }, who) => ({
+    data: {
+      obj: plan(ctx, who.farm)
+        .filter(item => item.kind === objectType && item.vaccine_id === vaccineId)
+        .map(item => planItem(ctx, item)),
+    },
+  }))
+
+  on.read(asked.getImmuneTodoList, ({ days }, who) => ({
+    data: {
+      obj: immuneTodos(ctx, who.farm, Math.max(days ?? 0, 0)).map(({ item, day, until, heads, objects }) => ({
+        immuneId: item.id,
+        immuneType: item.type,
+        vaccineName: item.vaccine,
+        immuneDate: day,
+        expireDate: until,
+        objType: item.kind,
+        objCount: heads,
+        objs: item.kind === PigKind.Piglet ? objects.length : 0,
+        dose: item.dose,
+        totalDose: totalDose(item.dose, heads),
+      })),
+    },
+  }))
+  const dueIds = (farm: number, item: number | null, offset: number | null) =>
+    new Set(
+      immuneTodos(ctx, farm, Math.max(offset ?? 0, 0))
+        .find(todo => todo.item.id === item)
+        ?.objects.map(object => object.id),
+    )
+  on.read(asked.getImmuneSows, ({ immuneId, days }, who) => {
+    const due = dueIds(who.farm, immuneId, days)
+    return { data: { obj: { objs: dueSows(ctx, who.farm, due) } } }
+  })
+  on.read(asked.getImmuneLitters, ({ immuneId, days }, who) => {
+    const due = dueIds(who.farm, immuneId, days)
+    return { data: { obj: { objs: dueLitters(ctx, who.farm, due) } } }
+  })
+  for (const action of [asked.confirmImmuneTodo, asked.confirmLitterTodo])
+    on.farmWrite(action, (sent, who) => {
+      confirmTodo(ctx, who, sent)
+      return {}
+    })
+
+  on.farmWrite(asked.addUnplannedImmune, (sent, who) => {
+    addUnplanned(ctx, who, sent)
+    return {}
+  })
+  on.read(asked.getImmuneRecList, ({ objectType }, who) => ({
+    data: { obj: immuneRecords(ctx, who.farm, objectType) },
+  }))
+  on.read(asked.getImmuneRecDetail, ({ recId }, who) => ({
+    data: { obj: immuneRecord(ctx, who.farm, recId) },
+  }))
+}
+
+function dueSows(ctx: Context, farm: number, due: Set<number>): DueSow[] {
+  const today = ctx.today()
+  const nextDuty = sowDuties(cycleDays(ctx, farm), today)
+  return herd(ctx, farm)
+    .filter(sow => due.has(sow.id))
+    .map(sow => ({
+      id: sow.id,
+      earTag1: sow.tag,
+      earTag2: sow.tag2,
+      bornDay: sow.born_on ? daysBetween(sow.born_on, today) : null,
+      days: daysBetween(sow.since, today),
+      milestoneId: sow.stage,
+      milestoneName: stageName(sow.stage),
+      cycleId: sow.stage,
+      cycleName: `${stageName(sow.stage)}期`,
+      statusId: sow.sick ? 2 : 1,
+      statusName: sow.sick ? '患病' : '健康',
+      isEnabled: 1,
+      nextEventId: nextDuty(sow).kind,
+      buildingMsg: sow.house_name,
+    }))
+}
+
+function dueLitters(ctx: Context, farm: number, due: Set<number>): DueLitter[] {
+  const today = ctx.today()
+  const nextDuty = sowDuties(cycleDays(ctx, farm), today)
+  const sows = new Map(herd(ctx, farm).map(sow => [sow.id, sow]))
+  return litters(ctx, farm, { suckling: true, live: true })
+    .filter(litter => due.has(litter.id))
+    .map(litter => ({
+      nestId: litter.id,
+      nestCode: litter.code,
+      pigId: litter.sow_id,
+      earTag1: litter.tag,
+      totalBirths: litter.live,
+      currentNumber: litter.live,
+      location: { locationId: litter.house_id, locationName: litter.house_name },
+      bornDate: litter.born_on,
+      days: daysBetween(litter.born_on, today),
+      expectWeaningDate: nextDuty(sows.get(litter.sow_id)!).start,
+      nestDeathNum: litter.died,
+      nestSaleNum: litter.sold,
+      nestTransOutNum: litter.out,
+      nestTransInNum: litter.in,
+      normalNumber: litter.normal,
+      weakNumber: litter.weak,
+      mummyNumber: litter.mummy,
+      deathNumber: litter.dead,
+      averageWeight: meanWeight(litter),
+    }))
+}
+
+const meanWeight = ({ weight, normal, weak }: LitterNow) =>
+  normal + weak ? Math.round((weight / (normal + weak)) * 100) / 100 : 0

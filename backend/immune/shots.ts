@@ -1,0 +1,230 @@
+import { PigKind } from '@contract/codes'
+import type { ImmuneRecord, ImmunisedLitter } from '@contract/immune'
+import type { Context } from '../core/context'
+import { daysBetween, isDay } from '../core/dates'
+import { refuse } from '../core/replies'
+import type { Who } from '../core/sessions'
+import { checkDay, whole } from '../herd/checks'
+import { litters } from '../herd/model/litters'
+import { herd } from '../herd/model/sows'
+import { mustVaccine } from './vaccines'
+import { immuneTodos } from './todos'
+
+interface ShotObject {
+  id: number
+  basis: number
+  heads: number
+  given: boolean
+}
+interface Shot {
+  plan_id: number | null
+  vaccine: string
+  kind: number
+  day: string
+  plan_day: string | null
+  dose: number
+  operator: string
+  vendor: string
+  comments: string
+  gave_up: boolean
+  /** Heads. */
+  given: number
+  spared: number
+}
+
+function writeShot(ctx: Context, who: Who, shot: Shot, objects: ShotObject[]) {
+  const { lastInsertRowid: shotId } = ctx.db
+    .prepare(
+      `insert into shot (farm, plan_id, vaccine, kind, day, plan_day, dose, operator, vendor, comments, gave_up,
+         given, spared) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      who.farm,
+      shot.plan_id,
+      shot.vaccine,
+      shot.kind,
+      shot.day,
+      shot.plan_day,
+      shot.dose,
+      shot.operator,
+      shot.vendor,
+      shot.comments,
+      Number(shot.gave_up),
+      shot.given,
+      shot.spared,
+    )
+  const insert = ctx.db.prepare(
+    'insert into shot_obj (shot_id, plan_id, obj_id, basis, given, qty) values (?, ?, ?, ?, ?, ?)',
+  )
+  for (const { id, basis, given, heads } of objects)
+    insert.run(shotId, shot.plan_id, id, basis, Number(given), heads)
+}
+
+const headsOf = (objects: { heads: number }[]) => objects.reduce((sum, object) => sum + object.heads, 0)
+
+export interface Confirmation {
+  operType: number | null
+  immuneId: number | null
+  immuneDate: string
+  immunePlanDate: string
+  comments: string
+  operatorName: string
+  objIds: number[]
+  objCount: number | null
+  otherObjIds: number[]
+}
+
+/** Done or given up: either way what was due is due no more. */
+export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
+  const planDay = sent.immunePlanDate.slice(0, 10)
+  const offset = isDay(planDay) ? Math.max(daysBetween(ctx.today(), planDay), 0) : 0
+  const todo = immuneTodos(ctx, who.farm, offset).find(({ item }) => item.id === sent.immuneId)
+  if (!todo) refuse('该免疫待办已处理')
+  const { item } = todo
+  const day = checkDay(ctx, sent.immuneDate)
+  const gaveUp = sent.operType === 1
+
+  let objects: ShotObject[]
+  let given = 0
+  if (gaveUp) objects = todo.objects.map(object => ({ ...object, given: false }))
+  else if (item.kind === PigKind.Sow || item.kind === PigKind.Piglet) {
+    const got = new Set(sent.objIds)
+    const spared = new Set(sent.otherObjIds)
+    // What became due while the form was open is in neither list, and stays due.
+    objects = todo.objects
+      .filter(({ id }) => got.has(id) || spared.has(id))
+      .map(object => ({ ...object, given: got.has(object.id) }))
+    if (!objects.length) refuse('该免疫待办已处理')
+    given = headsOf(objects.filter(object => object.given))
+  } else {
+    given = whole(sent.objCount, 0, 999_999)
+    if (given > todo.heads) refuse('免疫头数大于当前头数')
+    objects = todo.objects.map(object => ({ ...object, given: given > 0 }))
+  }
+
+  const shot = {
+    plan_id: item.id,
+    vaccine: item.vaccine,
+    kind: item.kind,
+    day,
+    plan_day: todo.day,
+    dose: item.dose,
+    operator: sent.operatorName,
+    vendor: '',
+    comments: sent.comments,
+    gave_up: gaveUp,
+    given,
+    spared: headsOf(objects) - given,
+  }
+  writeShot(ctx, who, shot, objects)
+}
+
+export interface Unplanned {
+  vaccineId: number | null
+  objType: number | null
+  objIds: number[]
+  objCount: number | null
+  dose: number | null
+  immuneDate: string
+  operatorName: string
+  vendorName: string
+}
+
+/** Sows and litters are named, nursery and fattening pigs only counted. */
+export function addUnplanned(ctx: Context, who: Who, sent: Unplanned) {
+  const vaccine = mustVaccine(ctx, who.farm, sent.vaccineId)
+  const kind = sent.objType ?? 0
+  if (kind < PigKind.Sow || kind > PigKind.Fattening) refuse('请选择免疫类型')
+  let objects: ShotObject[] = []
+  let given: number
+  if (kind === PigKind.Sow || kind === PigKind.Piglet) {
+    const named = new Set(sent.objIds)
+    const heads: [id: number, heads: number][] =
+      kind === PigKind.Sow
+        ? herd(ctx, who.farm).map(sow => [sow.id, 1])
+        : litters(ctx, who.farm, { live: true }).map(litter => [litter.id, litter.live])
+    objects = heads
+      .filter(([id]) => named.has(id))
+      .map(([id, heads]) => ({ id, heads, basis: 0, given: true }))
+    if (!objects.length || objects.length < named.size) refuse('请完善免疫对象')
+    given = headsOf(objects)
+  } else given = whole(sent.objCount, 1, 999_999)
+  if (sent.dose === null || sent.dose <= 0) refuse('请填写正确的剂量')
+  const shot = {
+    plan_id: null,
+    vaccine: vaccine.vaccineName,
+    kind,
+    day: checkDay(ctx, sent.immuneDate),
+    plan_day: null,
+    dose: sent.dose,
+    operator: sent.operatorName,
+    vendor: sent.vendorName,
+    comments: '',
+    gave_up: false,
+    given,
+    spared: 0,
+  }
+  writeShot(ctx, who, shot, objects)
+}
+
+/** Pigs that go to a pen of their own keep what they were given: nothing is due for them twice. */
+export function copyShots(ctx: Context, fromBatch: number, toBatch: number) {
+  ctx.db
+    .prepare(
+      `insert into shot_obj (shot_id, plan_id, obj_id, basis, given, qty)
+         select shot_id, plan_id, @toBatch, basis, given, 0 from shot_obj
+           where obj_id = @fromBatch and basis = 0 and plan_id in (select p.id from plan_item p
+             join batch b on b.farm = p.farm where b.id = @fromBatch and p.kind in (3, 4))`,
+    )
+    .run({ fromBatch, toBatch })
+}
+
+export const totalDose = (dose: number, heads: number) => Math.round(dose * heads * 100) / 100
+
+export const immuneRecords = (ctx: Context, farm: number, kind: number | null) =>
+  (
+    ctx.db
+      .prepare(
+        `select id recId, plan_id immuneId, vaccine vaccineName, day immuneDate, given objCount, spared otherCount,
+           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 1), 0) objs,
+           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 0), 0) otherObjs,
+           dose from shot where farm = ? and kind = ? and gave_up = 0 order by day desc, id desc`,
+      )
+      .all(farm, kind) as Omit<ImmuneRecord, 'totalDose'>[]
+  ).map(record => ({ ...record, totalDose: totalDose(record.dose, record.objCount) }))
+
+type ShotRow = Omit<Shot, 'plan_id' | 'plan_day' | 'gave_up'>
+
+export function immuneRecord(ctx: Context, farm: number, id: number | null) {
+  const shot = ctx.db.prepare('select * from shot where id = ? and farm = ?').get(id, farm) as
+    ShotRow | undefined
+  if (!shot) refuse('没有找到该免疫记录')
+  const objects = (given: number) =>
+    ctx.db.prepare('select obj_id id, qty from shot_obj where shot_id = ? and given = ?').all(id, given) as {
+      id: number
+      qty: number
+    }[]
+
+  const part = (given: number) => ({
+    objCount: given ? shot.given : shot.spared,
+    earTag: shot.kind === PigKind.Sow ? tags(ctx, objects(given)).join(',') : '',
+    immuneChirdObj:
+      shot.kind === PigKind.Piglet
+        ? objects(given).map(({ id, qty }): ImmunisedLitter => {
+            const [litter] = litters(ctx, farm, { id })
+            const days = Math.max(daysBetween(litter.born_on, shot.day), 0)
+            return { days, earTag: litter.tag, room: litter.house_name, objQty: qty }
+          })
+        : [],
+  })
+  return {
+    notExcept: { ...part(1), supplierCorpName: shot.vendor, operatorName: shot.operator },
+    ...(shot.spared ? { except: { ...part(0), comments: shot.comments } } : {}),
+  }
+}
+
+const tags = (ctx: Context, sows: { id: number }[]) =>
+  ctx.db
+    .prepare('select tag from sow where id in (select value from json_each(?)) order by length(tag), tag')
+    .pluck()
+    .all(JSON.stringify(sows.map(sow => sow.id))) as string[]
