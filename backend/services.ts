@@ -1,5 +1,7 @@
 import { account } from './account'
 import type { Service } from './core/server'
+import { immune } from './immune'
+import { pictures } from './pictures'
 
 /** Every folder that answers requests. */
-export const services: Service[] = [account]
+export const services: Service[] = [account, immune, pictures]
