@@ -1,12 +1,32 @@
-import { UserLogin } from '@contract/account'
+import { randomBytes } from 'node:crypto'
+import {
+  bindMobile,
+  checkOpenId,
+  messengerIdentity,
+  ResetPwd,
+  SendCode,
+  UserLogin,
+  UserRegister,
+  VerifyPassword,
+} from '@contract/account'
+import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
-import { accountOf, tokenOf } from '../core/sessions'
-import { accountByMobile, signedIn } from './accounts'
-import { passwordGuard } from './passwords'
+import { accountOf, closeSessions, tokenOf } from '../core/sessions'
+import { isSigned, signatureOf } from '../core/signing'
+import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
+import { findCode, sendCode, useCode } from './codes'
+import { hashOf, passwordGuard } from './passwords'
+
+/** A messenger identity that this back-end has issued; any other text could be somebody else's. */
+function isIssued(ctx: Context, openid: string) {
+  const [id, signature] = openid.split('-')
+  return !!signature && isSigned(ctx, `openid ${id}`, signature)
+}
 
 export const signIn: Service = (on, ctx) => {
   const guard = passwordGuard(ctx)
+  const inOneStep = <T>(work: () => T) => ctx.db.transaction(work).immediate()
 
   on.open(UserLogin, async ({ mobile, password }, _who, request) => {
     if (!mobile && !password) {
@@ -20,5 +40,73 @@ export const signIn: Service = (on, ctx) => {
     if (!account) refuse('该手机号尚未注册')
     await guard.check(account, password, -2)
     return signedIn(ctx, account.id)
+  })
+
+  on.open(SendCode, ({ mobile, type }) => {
+    if (type === 2 && !accountByMobile(ctx, mobile)) refuse('该手机号尚未注册')
+    sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1')
+    return {}
+  })
+
+  on.open(UserRegister, async ({ mobile, password, key }) => {
+    const code = findCode(ctx, mobile, 'code1', key)
+    if (accountByMobile(ctx, mobile)) refuse('该手机号已注册')
+    if (!/^\w{8,20}$/.test(password)) refuse('密码格式不正确')
+    const hash = await hashOf(password)
+    return inOneStep(() => {
+      useCode(ctx, code)
+      return signedIn(ctx, addAccount(ctx, mobile, hash))
+    })
+  })
+
+  on.open(ResetPwd, async ({ mobile, key, newPwd }) => {
+    const code = findCode(ctx, mobile, 'code2', key)
+    const account = accountByMobile(ctx, mobile)
+    if (!account) refuse('该手机号尚未注册')
+    if (newPwd.length < 8 || newPwd.length > 20) refuse('密码格式不正确')
+    const hash = await hashOf(newPwd)
+    inOneStep(() => {
+      useCode(ctx, code)
+      ctx.db.prepare('update account set password = ? where id = ?').run(hash, account.id)
+      closeSessions(ctx, account.id)
+    })
+    guard.forget(mobile)
+    return {}
+  })
+
+  on.read(VerifyPassword, async ({ password }, who) => {
+    await guard.check(accountById(ctx, who.account), password)
+    return {}
+  })
+
+  on.open(messengerIdentity, () => {
+    const id = randomBytes(16).toString('hex')
+    return { data: { openid: `${id}-${signatureOf(ctx, `openid ${id}`)}` } }
+  })
+
+  on.open(checkOpenId, ({ openid }) => {
+    if (!isIssued(ctx, openid)) refuse('微信身份无效')
+    const account = ctx.db
+      .prepare<[string], number>('select id from account where openid = ?')
+      .pluck()
+      .get(openid)
+    return account === undefined ? {} : signedIn(ctx, account)
+  })
+
+  on.open(bindMobile, ({ mobile, code, userInfo }) => {
+    if (!isIssued(ctx, userInfo.openId)) refuse('微信身份无效')
+    const sent = findCode(ctx, mobile, 'code1', code)
+    return inOneStep(() => {
+      useCode(ctx, sent)
+      const account = accountByMobile(ctx, mobile)?.id ?? addAccount(ctx, mobile, '')
+      ctx.db.prepare('update account set openid = null where openid = ?').run(userInfo.openId)
+      ctx.db
+        .prepare(
+          `update account set openid = ?, name = coalesce(nullif(name, ''), ?), head_img = coalesce(nullif(head_img, ''), ?)
+           where id = ?`,
+        )
+        .run(userInfo.openId, userInfo.nickname ?? '', userInfo.headImg ?? '', account)
+      return signedIn(ctx, account)
+    })
   })
 }

@@ -25,7 +25,8 @@ CREATE TABLE member (account_id INTEGER PRIMARY KEY REFERENCES account, farm_id 
 CREATE INDEX member_farm ON member (farm_id);
 CREATE TABLE member_gone (${id}, farm_id INTEGER NOT NULL REFERENCES farm, mobile TEXT NOT NULL, role TEXT NOT NULL,
   gone_at INTEGER NOT NULL);
-CREATE TABLE sales_link (farm_id INTEGER PRIMARY KEY REFERENCES farm, manager_id INTEGER NOT NULL);
+CREATE TABLE sales_link (farm_id INTEGER NOT NULL REFERENCES farm, manager_id INTEGER NOT NULL,
+  PRIMARY KEY (farm_id, manager_id)) WITHOUT ROWID;
 CREATE TABLE setting (key TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
 `
 
@@ -60,15 +61,15 @@ CREATE TABLE event (${id}, ${farm}, kind TEXT NOT NULL, day TEXT NOT NULL, at IN
   stage INTEGER, house_id INTEGER REFERENCES house, pig_kind INTEGER, qty INTEGER, weight REAL,
   result INTEGER, reason INTEGER, text TEXT);
 CREATE INDEX event_sow ON event (sow_id, id) WHERE sow_id IS NOT NULL;
-CREATE INDEX event_litter ON event (litter_id) WHERE litter_id IS NOT NULL;
-CREATE INDEX event_batch ON event (batch_id) WHERE batch_id IS NOT NULL;
-CREATE INDEX event_batch_in ON event (to_id) WHERE to_id IS NOT NULL AND kind <> 'foster';
-CREATE INDEX event_foster_in ON event (to_id) WHERE kind = 'foster';
+CREATE INDEX event_litter ON event (litter_id, kind, qty, weight) WHERE litter_id IS NOT NULL AND void = 0;
+CREATE INDEX event_batch ON event (batch_id, kind, qty) WHERE batch_id IS NOT NULL AND void = 0;
+CREATE INDEX event_batch_in ON event (to_id, qty) WHERE to_id IS NOT NULL AND kind <> 'foster' AND void = 0;
+CREATE INDEX event_foster_in ON event (to_id, qty) WHERE kind = 'foster' AND void = 0;
 -- The latest entry of each holds a sow's stage, house, "not in heat yet" and pregnancy check.
-CREATE INDEX event_stage ON event (sow_id, id, stage) WHERE stage IS NOT NULL AND void = 0;
+CREATE INDEX event_stage ON event (sow_id, id, stage, day) WHERE stage IS NOT NULL AND void = 0;
 CREATE INDEX event_house ON event (sow_id, id, house_id) WHERE house_id IS NOT NULL AND void = 0;
 CREATE INDEX event_noheat ON event (sow_id, id) WHERE kind = 'noheat' AND void = 0;
-CREATE INDEX event_check ON event (sow_id, day, id, result) WHERE kind = 'check' AND void = 0;
+CREATE INDEX event_check ON event (sow_id, id, result, day) WHERE kind = 'check' AND void = 0;
 CREATE INDEX event_kind ON event (farm, kind, day);
 
 CREATE TABLE reminder (${id}, ${farm}, name TEXT NOT NULL, type INTEGER NOT NULL, event INTEGER NOT NULL,

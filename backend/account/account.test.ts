@@ -1,0 +1,196 @@
+import { expect, it } from 'vitest'
+import { testBackend } from '../core/testing'
+import { account } from '.'
+
+/** A back-end and a phone on which nobody is logged in. */
+function phone() {
+  const back = testBackend([account])
+  const post = async (url: string, payload: object, headers = {}) =>
+    (await back.app.inject({ method: 'POST', url: `/api/uic/${url}.json`, payload, headers })).json()
+  const get = async (url: string) => (await back.app.inject(url)).json()
+  /** The latest text message with digits or letters that somebody has to type in. */
+  const texted = () => /\w{6,}$|\d{6}(?=，)/.exec(back.told.at(-1)!)![0]
+  async function register(mobile: string, password = 'barn_door1') {
+    await get(`/api/uic/SendCode.json?mobile=${mobile}&type=1`)
+    return post('UserRegister', { mobile, password, key: texted() })
+  }
+  return { back, post, get, texted, register }
+}
+
+const farm = {
+  unitName: '青山猪场',
+  provinceName: '湖南省',
+  cityName: '长沙市',
+  districtName: '浏阳市',
+  address: '大瑶镇1号',
+  latitude: 28.1,
+  longitude: '113.6',
+  contactName: '李四',
+  unitId: '',
+}
+
+it('logs in by password or by a live session, and says why it does not', async () => {
+  const { back, post, register } = phone()
+  const { token } = await register('13700000001')
+  const right = { mobile: '13700000001', password: 'barn_door1' }
+  const byToken = { mobile: '', password: '' }
+
+  expect(await post('UserLogin', right)).toMatchObject({ result: 1, mobile: '13700000001', UnitId: '' })
+  expect(await post('UserLogin', byToken, { token })).toMatchObject({ result: 1, token })
+  expect(await post('UserLogin', { ...right, mobile: '13700000002' })).toEqual({
+    result: 0,
+    msg: '该手机号尚未注册',
+  })
+  expect(await post('UserLogin', byToken)).toEqual({ result: 0, msg: '登录已过期，请重新登录' })
+  for (let guess = 0; guess < 10; guess++)
+    expect(await post('UserLogin', { ...right, password: `guess${guess}` })).toEqual({
+      result: -2,
+      msg: '密码不正确',
+    })
+  expect(await post('UserLogin', right)).toEqual({ result: 0, msg: '尝试次数过多，请15分钟后再登录' })
+  back.wait(15 * 60_000)
+  expect(await post('UserLogin', right)).toMatchObject({ result: 1 })
+  back.wait(60 * 86_400_000)
+  expect(await post('UserLogin', byToken, { token })).toMatchObject({ result: 0 })
+})
+
+it('takes a new user from the code to a farm with houses, and makes that farm once', async () => {
+  const { back, register } = phone()
+  const { token } = await register('13700000001')
+  const send = async (url: string, payload?: object) =>
+    (await back.app.inject({ method: payload ? 'POST' : 'GET', url, payload, headers: { token } })).json()
+
+  expect((await send('/api/pigrecord/ListUnits.json?unitId=&')).data).toEqual([])
+  const first = await send('/api/pigrecord/UpdateUnits.json', farm)
+  const again = await send('/api/pigrecord/UpdateUnits.json', { ...farm, contactName: '王五' })
+  expect([first.result, again.data]).toEqual([1, first.data])
+  expect((await send('/api/pigrecord/ListUnits.json')).data).toMatchObject([
+    { unitName: '青山猪场', contactName: '王五', stateName: '湖南省' },
+  ])
+  expect(await send('/api/uic/UserLogin.json', {})).toMatchObject({
+    UnitId: first.data,
+    Address: '大瑶镇1号',
+    maxDays: { weaning: 21 },
+  })
+  const rows = (table: string) => back.ctx.db.prepare(`select count(*) from ${table}`).pluck().get()
+  expect(['farm', 'house', 'pen', 'reminder', 'vaccine', 'message'].map(rows)).toEqual([1, 6, 20, 8, 10, 1])
+  expect(back.ctx.db.prepare('select region from farm').pluck().get()).toBe('430181')
+})
+
+it('keeps the cycle days within what a sow can do, and names the fields at fault', async () => {
+  const owner = testBackend([account]).login()
+  const days = {
+    lactationDays: '28',
+    daysAfterLactation: 5,
+    childCareDays: 70,
+    fattenDays: 160,
+    estrusBreedingDays: 200,
+    pregnantDays: 114,
+  }
+  const set = (change: object) =>
+    owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', { ...days, ...change })
+  expect(await set({})).toMatchObject({ result: 1, data: owner.farm })
+  expect(await set({ lactationDays: 20, fattenDays: 171 })).toMatchObject({
+    result: 0,
+    data: [{ errField: 'lactationDays' }, { errField: 'fattenDays' }],
+  })
+  expect(await set({ pregnantDays: 120 })).toMatchObject({ result: 0, data: [] })
+  const [{ unitDays }] = (await owner.get('/api/pigrecord/ListUnits.json')).data
+  expect(unitDays).toContainEqual({ point_id: 90, interval_start_days: 28 })
+})
+
+it('an invited helper works on the farm until the owner removes him', async () => {
+  const { back, post, texted } = phone()
+  const owner = back.login()
+  const mobile = '13700000009'
+  const invite = { subAccount: mobile, roleCode: 'ORG_PIG_OPR' }
+
+  await owner.get(`/api/uic/SendCodeNew.json?mobile=${mobile}&type=1&oldMobile=${owner.mobile}`)
+  const inviteCode = texted()
+  expect(await owner.post('/api/uic/subAccountRegister.json', { ...invite, inviteCode: 'x' })).toEqual({
+    result: 0,
+    msg: '邀请码不正确',
+  })
+  expect(await owner.post('/api/uic/subAccountRegister.json', { ...invite, inviteCode })).toMatchObject({
+    result: 1,
+  })
+  const helper = await post('UserLogin', { mobile, password: texted() })
+  expect(helper).toMatchObject({ UnitId: owner.farm, Role: [{ role_code: 'ORG_PIG_OPR' }] })
+  expect(await post('subAccountDel', { subAccount: owner.mobile }, { token: helper.token })).toMatchObject({
+    result: 0,
+  })
+
+  await owner.post('/api/uic/subAccountUpdate.json', { subAccount: mobile, newRoleCode: 'ORG_PIG_VIEW' })
+  expect((await owner.post('/api/uic/subAccountList.json', { pageIndex: 1, pageSize: 100 })).data).toEqual({
+    result: [{ subAccount: mobile, roleCode: 'ORG_PIG_VIEW', roleName: '观察员' }],
+  })
+  await owner.post('/api/uic/subAccountDel.json', { subAccount: mobile })
+  expect(await post('VerifyPassword', { password: '' }, { token: helper.token })).toMatchObject({
+    result: -1,
+  })
+  expect((await owner.post('/api/uic/oprHistoryList.json')).historyList).toEqual([
+    { description: `${mobile} 观察员` },
+  ])
+})
+
+it('a new password needs the code of that number, ends other sessions, and five wrong codes spend it', async () => {
+  const { back, post, get, texted, register } = phone()
+  const mobile = '13700000001'
+  const { token } = await register(mobile)
+  const ask = () => get(`/api/uic/SendCode.json?mobile=${mobile}&type=2`)
+  const reset = (key: string) => post('ResetPwd', { mobile, key, newPwd: '新的 password' })
+
+  await ask()
+  expect(await ask()).toMatchObject({ result: 0, msg: '验证码已发送，请一分钟后再试' })
+  const spent = texted()
+  for (let guess = 0; guess < 5; guess++) expect(await reset('no')).toMatchObject({ result: 0 })
+  expect(await reset(spent)).toEqual({ result: 0, msg: '验证码不正确' })
+
+  back.wait(60_000)
+  await ask()
+  const code = texted()
+  expect(await reset(code)).toMatchObject({ result: 1 })
+  expect(await reset(code)).toMatchObject({ result: 0 })
+  expect(await post('UserLogin', {}, { token })).toMatchObject({ result: 0 })
+  expect(await post('UserLogin', { mobile, password: '新的 password' })).toMatchObject({ result: 1 })
+})
+
+it('only a messenger identity that was issued here can be bound and logs in', async () => {
+  const { post, get, texted } = phone()
+  const { openid } = (await get('/wechat/identity')).data
+  const check = (id: string) => get(`/api/uic/checkOpenId/${id}.json?type=WX`)
+  expect(await check(`${openid.slice(0, -1)}x`)).toMatchObject({ result: 0 })
+  expect(await check(openid)).toEqual({ result: 1, msg: '' })
+
+  await get('/api/uic/SendCode.json?mobile=13700000001&type=1')
+  const binding = { mobile: '13700000001', code: texted(), userInfo: { openId: openid, nickname: '小李' } }
+  expect(await post('bindMobile', binding)).toMatchObject({ result: 1, mobile: '13700000001' })
+  expect(await check(openid)).toMatchObject({ result: 1, mobile: '13700000001', token: expect.any(String) })
+})
+
+it('an address and its point lead back to each other', async () => {
+  const { back, get } = phone()
+  for (const [city, district] of [
+    ['湖南省长沙市', '长沙县'],
+    ['重庆市重庆市', '城口县'],
+    ['河南省济源市', '济源市'],
+  ]) {
+    const address = encodeURIComponent(`${city}${district}幸福路3号`)
+    const { location } = (await get(`/api/geocode/geo.json?city=&address=${address}`)).data
+    const back = await get(`/api/geocode/regeo.json?latitude=${location.lat}&longitude=${location.lng}`)
+    expect(back.data.formatted_address).toBe(city + district)
+  }
+  const script = (await back.app.inject('/geocoder/v2/?ak=x&callback=renderReverse&location=28.2,113&pois=1'))
+    .body
+  expect(JSON.parse(script.slice(script.indexOf('{'), -1)).result.pois).toHaveLength(5)
+})
+
+it.each([
+  ['a phone that is right', '+0800', 0, 0],
+  ['a phone ten minutes slow', '+0800', -600_000, 600_000],
+  ['a phone in another zone', '-0930', 0, 17.5 * 3_600_000],
+])('%s is given the wall clock of the farms', async (_phone, zone, off, expected) => {
+  const { back, get } = phone()
+  const url = `/api/uic/checkAPPDateTime.json?appZone=${zone}&appDatetime=${back.ctx.now() + off}`
+  expect((await get(url)).data.diffDateTime).toBe(expected)
+})

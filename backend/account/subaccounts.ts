@@ -1,0 +1,113 @@
+import {
+  oprHistoryList,
+  SendCodeNew,
+  subAccountDel,
+  subAccountList,
+  subAccountRegister,
+  subAccountUpdate,
+} from '@contract/account'
+import { roles, type RoleCode } from '@contract/codes'
+import type { Context } from '../core/context'
+import { pageOf } from '../core/paging'
+import { refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import { closeSessions, memberOf } from '../core/sessions'
+import { accountByMobile, addAccount } from './accounts'
+import { findCode, sendCode, sendText, useCode } from './codes'
+import { hashOf, newPassword } from './passwords'
+
+/** A farm has one owner: others help him or look on. */
+function helperRole(code: string): RoleCode {
+  if (code !== 'ORG_PIG_OPR' && code !== 'ORG_PIG_VIEW') refuse('请选择角色')
+  return code
+}
+
+function mustBeFree(ctx: Context, mobile: string) {
+  const account = accountByMobile(ctx, mobile)
+  if (account && memberOf(ctx, account.id).farm) refuse('该手机号已属于其他猪场')
+}
+
+export const subAccounts: Service = (on, ctx) => {
+  /** The helper of that number on the owner's farm. */
+  function helper(farm: number, mobile: string) {
+    const found = ctx.db
+      .prepare<[string, number], { id: number; role: RoleCode }>(
+        `select account.id, role from member join account on account.id = account_id
+         where mobile = ? and farm_id = ? and role <> 'ORG_PG_ADMIN'`,
+      )
+      .get(mobile, farm)
+    return found ?? refuse('没有找到该子账号')
+  }
+
+  on.ownerOnly(SendCodeNew, ({ mobile }, who) => {
+    if (!who.farm) refuse('请先填写猪场信息')
+    mustBeFree(ctx, mobile)
+    sendCode(ctx, mobile, 'invite', who.farm)
+    return {}
+  })
+
+  // Not one step from its start, as the others are: a wrong code stays counted.
+  on.read(subAccountRegister, async ({ subAccount, inviteCode, roleCode }, who) => {
+    if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
+    const code = findCode(ctx, subAccount, 'invite', inviteCode, who.farm)
+    const role = helperRole(roleCode)
+    const password = newPassword()
+    const hash = await hashOf(password)
+    ctx.db
+      .transaction(() => {
+        useCode(ctx, code)
+        mustBeFree(ctx, subAccount)
+        let account = accountByMobile(ctx, subAccount)?.id
+        if (!account) {
+          account = addAccount(ctx, subAccount, hash)
+          sendText(ctx, subAccount, `您已加入猪场，登录密码是 ${password}`)
+        }
+        ctx.db
+          .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
+          .run(account, who.farm, role)
+      })
+      .immediate()
+    return {}
+  })
+
+  on.ownerOnly(subAccountList, ({ pageIndex, pageSize }, who) => {
+    const helpers = ctx.db
+      .prepare<[number], { mobile: string; role: RoleCode }>(
+        `select mobile, role from member join account on account.id = account_id
+         where farm_id = ? and role <> 'ORG_PG_ADMIN' order by account.id`,
+      )
+      .all(who.farm)
+    const result = pageOf(helpers, pageIndex, pageSize).map(({ mobile, role }) => ({
+      subAccount: mobile,
+      roleCode: role,
+      roleName: roles[role],
+    }))
+    return { data: { result } }
+  })
+
+  on.ownerOnly(subAccountUpdate, ({ subAccount, newRoleCode }, who) => {
+    ctx.db
+      .prepare('update member set role = ? where account_id = ?')
+      .run(helperRole(newRoleCode), helper(who.farm, subAccount).id)
+    return { subAccount, newRoleCode }
+  })
+
+  on.ownerOnly(subAccountDel, ({ subAccount }, who) => {
+    const { id, role } = helper(who.farm, subAccount)
+    ctx.db.prepare('delete from member where account_id = ?').run(id)
+    closeSessions(ctx, id)
+    ctx.db
+      .prepare('insert into member_gone (farm_id, mobile, role, gone_at) values (?, ?, ?, ?)')
+      .run(who.farm, subAccount, role, ctx.now())
+    return {}
+  })
+
+  on.ownerOnly(oprHistoryList, (_input, who) => {
+    const gone = ctx.db
+      .prepare<[number], { mobile: string; role: RoleCode }>(
+        'select mobile, role from member_gone where farm_id = ? order by id desc',
+      )
+      .all(who.farm)
+    return { historyList: gone.map(({ mobile, role }) => ({ description: `${mobile} ${roles[role]}` })) }
+  })
+}
