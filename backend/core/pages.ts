@@ -28,4 +28,7 @@ export function servePages(app: FastifyInstance, ctx: Context) {
       reply.setHeader('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
     },
   })
+
+  // The points pages are asked for by their own address; the frame finds the page by it.
+  app.get('/:page(^QX_\\w+\\.html$)', (_request, reply) => reply.sendFile('frame.html'))
 }

@@ -1,0 +1,42 @@
+import { createApp, h, type Component } from 'vue'
+import 'vant/lib/index.css'
+import './framework/theme.css'
+import { serveFrame } from '@phone/frame'
+import BrokenPage from './framework/BrokenPage.vue'
+import SampleScreen from './framework/SampleScreen.vue'
+import { findPage, pages } from './pages'
+
+function mount(page: Component) {
+  const app = createApp({ render: () => h(page) })
+  let starting = true
+  let broken = false
+  app.config.errorHandler = error => {
+    console.error(error)
+    broken ||= starting
+  }
+  app.mount('#app')
+  starting = false
+  if (!broken) return
+  app.unmount()
+  createApp(BrokenPage).mount('#app')
+}
+
+serveFrame({
+  async load(page, from) {
+    const name = findPage(page, from)
+    if (name === null) return null
+    const component = await pages.get(name)!().then(
+      module => module.default,
+      error => {
+        console.error(error)
+        return BrokenPage
+      },
+    )
+    return { page: name, start: () => mount(component) }
+  },
+  warmUp() {
+    const sample = createApp(SampleScreen)
+    sample.mount('#app')
+    sample.unmount()
+  },
+})

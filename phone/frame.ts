@@ -1,0 +1,63 @@
+/** How a frame becomes a page: the phone keeps frames warm and tells one what to show when it is needed. */
+import { isRemote, tell } from './link'
+import { here, runExposed } from './page'
+
+export interface Opening {
+  window: string
+  popover: string
+  page: string
+  /** Address of the page that opened this one: a bare name is looked for beside it first. */
+  from: string
+}
+
+/** What the app gives: its pages by name. */
+export interface Pages {
+  /** Fetches the page's code; null when there is no such page. Nothing of the page runs yet. */
+  load(page: string, from: string): Promise<Loaded | null>
+  /** Draws a small sample once, so that the shared code is warm before the first page needs it. */
+  warmUp?(): void
+}
+export interface Loaded {
+  /** Full address of the page, which its own openings are relative to. */
+  page: string
+  start(): void
+}
+
+/** The phone's side of a frame. */
+export interface FrameSide {
+  prepare(opening: Opening): Promise<string | null>
+  start(): void
+  run(name: string, args: unknown[]): void
+}
+
+export function serveFrame(pages: Pages) {
+  let loaded: Loaded | null = null
+  const side: FrameSide = {
+    async prepare(opening) {
+      here.window = opening.window
+      here.popover = opening.popover
+      loaded = await pages.load(opening.page, opening.from)
+      return loaded && loaded.page
+    },
+    start: () => loaded?.start(),
+    run: runExposed,
+  }
+  // A text field that the on-screen keyboard would cover comes back into view.
+  addEventListener('resize', () => {
+    if (document.activeElement !== document.body) document.activeElement?.scrollIntoView({ block: 'center' })
+  })
+  addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
+  addEventListener('click', () => tell('tapped'))
+  pages.warmUp?.()
+
+  if (isRemote || window.parent === window) void startAlone(pages)
+  else (window.frameElement as HTMLIFrameElement & { ready?: (side: FrameSide) => void }).ready?.(side)
+}
+
+/** A page asked for by its own address, such as the points pages on the second port. */
+async function startAlone(pages: Pages) {
+  const page = decodeURIComponent(location.pathname.split('/').pop() ?? '').replace(/\.html$/, '')
+  const loaded = await pages.load(page, '')
+  if (loaded) loaded.start()
+  else document.body.textContent = '没有找到该页面'
+}

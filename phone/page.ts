@@ -1,0 +1,91 @@
+/** What a page gets from the phone: windows, popovers, calls into other pages, channels, messages, the back key. */
+import { ask, follow, tell } from './link'
+
+/** Where a body or pop-up lies in its window, in px from its top and bottom; the whole window when left out. */
+export interface Place {
+  top?: number
+  bottom?: number
+}
+
+/** The window this page belongs to, and the popover that it is ("" for the window's own page). */
+export const here = { window: '', popover: '' }
+
+// Windows. A name that is open already comes to the front and is not loaded again; one that is not is passed over.
+export const openWindow = (name: string, page = name) => tell('openWindow', name, page)
+export const closeWindow = (name = here.window) => tell('closeWindow', name)
+
+// Popovers, over the window of the calling page unless another is named. `page` may be a web address.
+export const openPopover = (name: string, page = name, place: Place = {}) =>
+  tell('openPopover', here.window, name, page, place)
+/** A page from another address of this system, which may use channels, toasts, dialogs and windows. */
+export const openRemotePage = (name: string, address: string, place: Place = {}) =>
+  tell('openPopover', here.window, name, address, place, true)
+export const placePopover = (name: string, place: Place) => tell('placePopover', here.window, name, place)
+export const closePopover = (name = here.popover, window = here.window) => tell('closePopover', window, name)
+
+/** A body of several pages side by side, all alive; each page is addressed as a popover of its own name. */
+export const openBodies = (name: string, pages: { name: string; page: string }[], place: Place = {}) =>
+  tell('openBodies', here.window, name, pages, place)
+export const selectBody = (name: string, index: number, window = here.window) =>
+  tell('selectBody', window, name, index)
+
+/** Runs a function that another page exposes: later, in sending order. A missing target is no error. */
+export const run = (target: { window: string; popover?: string }, name: string, ...args: unknown[]) =>
+  tell('run', target.window, target.popover ?? '', name, args)
+
+type Exposed = { [name: string]: ((...args: never[]) => unknown) | Exposed }
+const exposed: Exposed = {}
+
+/** Says which functions, or objects of functions, other pages may run here. */
+export const expose = (functions: Exposed) => void Object.assign(exposed, functions)
+
+/** The phone calls this; a name may be dotted. */
+export function runExposed(name: string, args: unknown[]) {
+  let owner: unknown = exposed
+  const steps = name.split('.')
+  for (const step of steps.slice(0, -1)) owner = own(owner, step)
+  const found = own(owner, steps.at(-1)!)
+  if (typeof found === 'function') found.apply(owner, args)
+}
+const own = (owner: unknown, name: string) =>
+  owner && typeof owner === 'object' && Object.hasOwn(owner, name)
+    ? (owner as Record<string, unknown>)[name]
+    : undefined
+
+// Channels: a text to every open page that subscribed, this one included; nothing is kept for later.
+export const publish = (channel: string, message: unknown = '') => tell('publish', channel, message)
+export const subscribe = <T = string>(channel: string, heard: (message: T) => void) =>
+  follow(heard, 'subscribe', channel)
+
+// Messages. They belong to the phone, so they outlive the page.
+export const Middle = 5
+export const toast = (text: string, ms = 2000, position = Middle) => tell('toast', text, ms, position)
+/** Stays until closed. */
+export const busyToast = (text: string) => tell('busyToast', text)
+export const closeToast = () => tell('closeToast')
+export const alert = (title: string, text: string, button = '确定') =>
+  ask<number>('confirm', title, text, [button])
+/** The position of the pressed button, from 0. Dialogs asked for together come one after another. */
+export const confirm = (title: string, text: string, buttons = ['确定', '取消']) =>
+  ask<number>('confirm', title, text, buttons)
+
+/** Takes the back key over for this page's window or popover; null gives it back. */
+let onBack: (() => void) | null = null
+export function onBackKey(handler: (() => void) | null) {
+  if (!onBack && handler) follow(() => onBack?.(), 'takeBackKey')
+  if (onBack && !handler) tell('freeBackKey')
+  onBack = handler
+}
+
+// The app and the device.
+export const exitApp = () => tell('exitApp')
+export const restartApp = () => tell('restartApp')
+export const moveToBack = () => tell('moveToBack')
+/** "1": the value with which every screen is complete, whatever the browser runs on. */
+export const platform = () => '1'
+export const appVersion = () => ask<{ version: string }>('appVersion')
+/** "-1" without a network. */
+export const networkState = () => Promise.resolve(navigator.onLine ? '1' : '-1')
+/** Opens a number in the dialler, or an outside address in the browser. */
+export const dial = (number: string) => tell('openOutside', `tel:${number}`)
+export const openInBrowser = (address: string) => tell('openOutside', address)

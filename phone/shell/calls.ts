@@ -1,0 +1,117 @@
+import type { Place } from '../page'
+import type { Host, Receive } from '../link'
+import { fillHistory } from './history'
+import { closeToast, messages, showBusy, showDialog, showToast } from './messages'
+import { later } from './queue'
+import type { Frame } from './frames'
+import * as windows from './windows'
+
+/** A call's answer goes to `answer`, at once or later, once or many times; a page that is gone never hears it. */
+type Answer = (value?: unknown) => void
+export type Call = (from: Frame, answer: Answer, ...args: never[]) => void
+
+/** All that pages may ask. Parts that are seldom needed load themselves with their first call. */
+export const calls: Record<string, Call> = {
+  openWindow: (from, _, name: string, page: string) => windows.openWindow(from, name, page),
+  closeWindow: (from, _, name: string) => windows.closeWindow(name || from.opening.window),
+  openPopover: (from, _, window: string, name: string, page: string, place: Place, ours?: boolean) =>
+    windows.openPopover(from, window || from.opening.window, name, page, place, ours),
+  placePopover: (_from, _, window: string, name: string, place: Place) =>
+    windows.placePopover(window, name, place),
+  closePopover: (_from, _, window: string, name: string) => windows.closePopover(window, name),
+  openBodies: (
+    from,
+    _,
+    window: string,
+    name: string,
+    pages: { name: string; page: string }[],
+    place: Place,
+  ) => windows.openBodies(from, window, name, pages, place),
+  selectBody: (_from, _, window: string, name: string, index: number) =>
+    windows.selectBody(window, name, index),
+
+  run: (_from, _, window: string, popover: string, name: string, args: unknown[]) =>
+    windows.frameOf(window, popover)?.run(name, args),
+  publish(_from, _, channel: string, message: unknown) {
+    for (const frame of windows.allFrames())
+      for (const [name, heard] of frame.channels) if (name === channel) heard(message as never)
+  },
+  subscribe: (from, answer, channel: string) => void from.channels.push([channel, answer as Receive]),
+
+  toast: (_from, _, text: string, ms: number, position: number) => showToast(text, ms, position),
+  busyToast: (_from, _, text: string) => showBusy(text),
+  closeToast,
+  confirm: (_from, answer, title: string, text: string, buttons: string[]) =>
+    showDialog({ title, text, buttons, answer }),
+
+  takeBackKey: (from, answer) => void (from.backKey = answer as Receive),
+  freeBackKey: from => void (from.backKey = null),
+  back: () => pressBack(),
+  tapped: fillHistory,
+
+  exitApp() {
+    windows.closeAll()
+    messages.away = 'closed'
+  },
+  restartApp: () => location.reload(),
+  moveToBack: () => void (messages.away = 'background'),
+  appVersion: (_from, answer) => answer({ version: __APP_VERSION__ }),
+  openOutside: (_from, _, address: string) => void open(address, '_blank', 'noopener'),
+}
+
+/** What pages from another address may ask: never the store, never files. */
+const REMOTE = new Set([
+  'openWindow',
+  'closeWindow',
+  'run',
+  'publish',
+  'subscribe',
+  'toast',
+  'busyToast',
+  'closeToast',
+  'confirm',
+  'takeBackKey',
+  'freeBackKey',
+  'back',
+  'tapped',
+  'exitApp',
+  'restartApp',
+  'appVersion',
+])
+
+/** The back key closes what the phone itself shows before it reaches a page. */
+export function pressBack() {
+  if (messages.away) return
+  if (messages.dialogs.length) return
+  windows.back()
+}
+
+function answering(frame: Frame, receive?: Receive): Answer {
+  return value => {
+    if (!frame.gone) receive?.(value as never)
+  }
+}
+
+export function listenToPages() {
+  const host: Host = {
+    call(page, name, text, receive) {
+      const frame = windows.allFrames().find(frame => frame.element.contentWindow === page)
+      const call = calls[name]
+      // Spare frames warm up with a sample that may call the phone too; nobody waits for it.
+      if (!frame || !call) return
+      const args = JSON.parse(text) as never[]
+      later(() => call(frame, answering(frame, receive), ...args))
+    },
+  }
+  window.phone = host
+
+  addEventListener('message', event => {
+    const { phoneCall, args, id } = event.data ?? {}
+    if (typeof phoneCall !== 'string' || !REMOTE.has(phoneCall)) return
+    const frame = windows.allFrames().find(frame => frame.element.contentWindow === event.source)
+    if (!frame?.ours || new URL(frame.opening.page).origin !== event.origin) return
+    host.call(event.source as Window, phoneCall, String(args), value =>
+      (event.source as Window | null)?.postMessage({ phoneAnswer: id, value }, event.origin),
+    )
+  })
+}

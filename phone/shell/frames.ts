@@ -1,0 +1,126 @@
+import type { FrameSide, Opening } from '../frame'
+import type { Place } from '../page'
+import type { Receive } from '../link'
+import { later } from './queue'
+
+const SPARES = 4
+const QUIET_MS = 1000
+
+/** All frames lie side by side in one element, stacked by z-index: a frame that is moved would load anew. */
+let screen: HTMLElement
+export const setScreen = (element: HTMLElement) => void (screen = element)
+
+type Element = HTMLIFrameElement & { ready?: (side: FrameSide) => void }
+
+function newElement(address: string) {
+  const element = document.createElement('iframe') as Element
+  element.className = 'page'
+  element.src = address
+  return element
+}
+
+// Frames that have run the shared code already and wait for a page.
+interface Spare {
+  element: Element
+  side: Promise<FrameSide>
+}
+const spares: Spare[] = []
+
+function newSpare(): Spare {
+  const element = newElement('/frame.html')
+  element.inert = true
+  const side = new Promise<FrameSide>(ready => (element.ready = ready))
+  screen.append(element)
+  return { element, side }
+}
+
+let refill = 0
+/** One at a time and only after a quiet second: a frame that starts up slows an opening page down. */
+export function refillSpares(delay = QUIET_MS) {
+  clearTimeout(refill)
+  refill = window.setTimeout(async () => {
+    if (spares.length >= SPARES) return
+    const spare = newSpare()
+    spares.push(spare)
+    await spare.side
+    refillSpares(spares.length < 2 ? 0 : QUIET_MS / 4)
+  }, delay)
+}
+
+/** One page on the screen: a window's own page, or a popover. */
+export class Frame {
+  readonly element: Element
+  page = ''
+  gone = false
+  /** Runs out once the page's start-up script has ended, well or not. */
+  readonly started: Promise<boolean>
+  private side: FrameSide | null = null
+  private waiting: (() => void)[] = []
+  readonly channels: [string, Receive][] = []
+  backKey: Receive | null = null
+
+  constructor(
+    readonly opening: Opening,
+    after: Promise<unknown> = Promise.resolve(),
+    /** Served from another address of this system, so it may call the phone over messages. */
+    readonly ours = false,
+  ) {
+    const title = opening.popover ? `${opening.window}/${opening.popover}` : opening.window
+    if (/^https?:/.test(opening.page)) {
+      this.element = newElement(opening.page)
+      // Without this a link in the page could replace the whole app.
+      this.element.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms allow-popups')
+      this.element.title = title
+      screen.append(this.element)
+      this.started = Promise.resolve(true)
+      return
+    }
+    const spare = spares.shift() ?? newSpare()
+    refillSpares()
+    this.element = spare.element
+    this.element.inert = false
+    this.element.title = title
+    this.started = this.start(spare.side, after)
+  }
+
+  private async start(coming: Promise<FrameSide>, after: Promise<unknown>) {
+    const side = await coming
+    const page = await side.prepare(this.opening)
+    if (page === null) return false
+    this.page = page
+    await after
+    if (this.gone) return false
+    side.start()
+    this.side = side
+    for (const job of this.waiting.splice(0)) later(job)
+    return true
+  }
+
+  /** Calls to a page that is still starting wait for it. */
+  run(name: string, args: unknown[]) {
+    const job = () => !this.gone && this.side?.run(name, args)
+    if (this.side) job()
+    else this.waiting.push(job)
+  }
+
+  place({ top = 0, bottom = 0 }: Place) {
+    this.element.style.top = `${top}px`
+    this.element.style.height = `calc(100% - ${top + bottom}px)`
+  }
+
+  /** A covered page keeps its state and its timers, but neither shows nor takes keys. */
+  show(visible: boolean, layer: number) {
+    this.element.style.zIndex = String(layer)
+    this.element.style.visibility = visible ? 'visible' : 'hidden'
+    this.element.inert = !visible
+  }
+
+  focus() {
+    this.element.contentWindow?.focus()
+  }
+
+  remove() {
+    this.gone = true
+    this.element.remove()
+  }
+}

@@ -1,0 +1,26 @@
+import { createApp, h } from 'vue'
+import './phone.css'
+import { listenToPages, pressBack } from './calls'
+import { refillSpares, setScreen } from './frames'
+import { listenForBack } from './history'
+import Layers from './Layers.vue'
+import { messages } from './messages'
+import { front, openWindow } from './windows'
+
+const screen = document.querySelector<HTMLElement>('#screen')!
+setScreen(screen)
+listenToPages()
+listenForBack(pressBack)
+addEventListener('keydown', event => event.key === 'Escape' && pressBack())
+
+function comeBack() {
+  if (messages.away === 'closed') location.reload()
+  messages.away = ''
+  front()?.focus()
+}
+createApp({
+  render: () => h(Layers, null, { return: () => h('button', { onClick: comeBack }, '打开应用') }),
+}).mount('#layers')
+
+openWindow(null, 'root', document.documentElement.dataset.start!)
+refillSpares(300)

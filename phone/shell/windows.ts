@@ -1,0 +1,162 @@
+import { Frame, refillSpares } from './frames'
+import type { Place } from '../page'
+import { showToast } from './messages'
+
+/** An open window: its own page, its popovers, and a body of pages side by side that counts as popovers too. */
+interface Win {
+  name: string
+  frame: Frame
+  popovers: Map<string, Frame>
+  bodies: Map<string, { names: string[]; shown: number }>
+}
+
+/** From the bottom of the stack to its top. */
+const stack: Win[] = []
+
+export const find = (name: string) => stack.find(win => win.name === name)
+export const allFrames = () => stack.flatMap(win => [win.frame, ...win.popovers.values()])
+export const frameOf = (window: string, popover: string) => {
+  const win = find(window)
+  return popover ? win?.popovers.get(popover) : win?.frame
+}
+
+/** A page that belongs to a body of several is hidden while another one is shown. */
+const hiddenInBody = (win: Win, popover: string) =>
+  [...win.bodies.values()].some(({ names, shown }) => names.includes(popover) && names[shown] !== popover)
+
+function arrange() {
+  for (const [level, win] of stack.entries()) {
+    const top = win === stack.at(-1)
+    win.frame.show(top, level * 100)
+    let layer = level * 100
+    for (const [name, popover] of win.popovers) popover.show(top && !hiddenInBody(win, name), ++layer)
+  }
+}
+
+/** Keys go to what lies in front. */
+function focusFront() {
+  front()?.focus()
+}
+export function front() {
+  const win = stack.at(-1)
+  if (!win) return undefined
+  return [...win.popovers].filter(([name]) => !hiddenInBody(win, name)).at(-1)?.[1] ?? win.frame
+}
+
+async function whenStarted(frame: Frame, close: () => void) {
+  if ((await frame.started) || frame.gone) {
+    if (frame === front()) focusFront()
+    return
+  }
+  close()
+  showToast('该功能暂未开放', 2000, 5)
+}
+
+export function openWindow(from: Frame | null, name: string, page: string) {
+  const open = find(name)
+  if (open) {
+    stack.push(...stack.splice(stack.indexOf(open), 1))
+    arrange()
+    focusFront()
+    return
+  }
+  const frame = new Frame({ window: name, popover: '', page, from: from?.page ?? '' })
+  stack.push({ name, frame, popovers: new Map(), bodies: new Map() })
+  arrange()
+  void whenStarted(frame, () => closeWindow(name))
+}
+
+export function closeWindow(name: string) {
+  const win = find(name)
+  // The start window stays open under everything.
+  if (!win || win === stack[0]) return
+  stack.splice(stack.indexOf(win), 1)
+  for (const popover of win.popovers.values()) popover.remove()
+  win.frame.remove()
+  arrange()
+  focusFront()
+  refillSpares()
+}
+
+export function openPopover(
+  from: Frame,
+  window: string,
+  name: string,
+  page: string,
+  place: Place,
+  ours = false,
+) {
+  const win = find(window)
+  if (!win) return
+  const open = win.popovers.get(name)
+  if (open && open.opening.page === page) {
+    win.popovers.delete(name)
+    win.popovers.set(name, open)
+    open.place(place)
+    arrange()
+    return
+  }
+  open?.remove()
+  win.popovers.delete(name)
+  const frame = new Frame({ window, popover: name, page, from: from.page }, win.frame.started, ours)
+  frame.place(place)
+  win.popovers.set(name, frame)
+  arrange()
+  void whenStarted(frame, () => closePopover(window, name))
+}
+
+export function placePopover(window: string, name: string, place: Place) {
+  const win = find(window)
+  for (const popover of win?.bodies.get(name)?.names ?? [name]) win?.popovers.get(popover)?.place(place)
+}
+
+export function closePopover(window: string, name: string) {
+  const win = find(window)
+  const popover = win?.popovers.get(name)
+  if (!win || !popover) return
+  popover.remove()
+  win.popovers.delete(name)
+  arrange()
+  focusFront()
+}
+
+export function openBodies(
+  from: Frame,
+  window: string,
+  name: string,
+  pages: { name: string; page: string }[],
+  place: Place,
+) {
+  const win = find(window)
+  if (!win || win.bodies.has(name)) return
+  win.bodies.set(name, { names: pages.map(page => page.name), shown: 0 })
+  for (const page of pages) openPopover(from, window, page.name, page.page, place)
+}
+
+export function selectBody(window: string, name: string, index: number) {
+  const win = find(window)
+  const body = win?.bodies.get(name)
+  if (!body || !(index in body.names)) return
+  body.shown = index
+  arrange()
+  focusFront()
+}
+
+/** Back: a pop-up on top has it first, then the body and the window; nobody takes it: the front one closes. */
+export function back() {
+  const win = stack.at(-1)
+  if (!win) return
+  const popups = [...win.popovers].filter(([name]) => !hiddenInBody(win, name)).reverse()
+  for (const [name, frame] of popups) {
+    if (frame.backKey) return frame.backKey(undefined as never)
+    // A body lies below its window's header; what covers the header too is a pop-up.
+    if (frame.element.style.top === '0px') return closePopover(win.name, name)
+  }
+  if (win.frame.backKey) return win.frame.backKey(undefined as never)
+  closeWindow(win.name)
+}
+
+export function closeAll() {
+  for (const frame of allFrames()) frame.remove()
+  stack.length = 0
+}

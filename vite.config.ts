@@ -1,0 +1,35 @@
+import vue from '@vitejs/plugin-vue'
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { defineConfig, type Plugin } from 'vite'
+import { alias } from './vitest.config.ts'
+
+const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'))
+const page = (name: string) => fileURLToPath(new URL(name, import.meta.url))
+
+/** Pages that are asked for by their own address, as the built system's server does it. */
+const lonePages: Plugin = {
+  name: 'lone-pages',
+  configureServer: server =>
+    void server.middlewares.use((request, _answer, next) => {
+      if (/^\/QX_\w+\.html/.test(request.url ?? '')) request.url = '/frame.html'
+      next()
+    }),
+}
+
+// The back-end's own build reads the same aliases from this file: `vite build --ssr backend/main.ts`.
+export default defineConfig(({ isSsrBuild }) => ({
+  plugins: [vue(), lonePages],
+  resolve: { alias },
+  define: { __APP_VERSION__: JSON.stringify(version) },
+  publicDir: isSsrBuild ? false : 'public',
+  build: isSsrBuild
+    ? { outDir: 'dist', emptyOutDir: false, target: 'node20' }
+    : {
+        outDir: 'dist/app',
+        emptyOutDir: true,
+        target: 'es2022',
+        manifest: true,
+        rollupOptions: { input: { index: page('index.html'), frame: page('frame.html') } },
+      },
+}))
