@@ -1,0 +1,92 @@
+import * as asked from '@contract/disease'
+import type { Context } from '../core/context'
+import { html, sendPage } from '../core/html'
+import type { Service } from '../core/server'
+import { isSigned, signatureOf } from '../core/signing'
+import { pictureAddress } from '../pictures/store'
+import {
+  addDisease,
+  closeRecord,
+  diseaseDetail,
+  diseasePage,
+  mustDisease,
+  recover,
+  symptomsOf,
+  type DiseaseRow,
+} from './records'
+import { symptoms, types } from './symptoms'
+import { askVet, conversations, replies } from './vet'
+
+const MOST_ROWS = 1000
+const pageOf = ({ page, size }: { page: number | null; size: number | null }) =>
+  [Math.max(page ?? 0, 0), Math.min(Math.max(size ?? MOST_ROWS, 1), MOST_ROWS)] as const
+
+export const disease: Service = (on, ctx, app) => {
+  on.read(asked.symptomTypes, () => ({ data: { symptomTypeList: types } }))
+  on.read(asked.symptomList, ({ symptomTypeId }) => ({
+    data: Object.fromEntries(
+      symptomTypeId.map(type => [type, symptoms.filter(symptom => symptom.typeId === type)]),
+    ),
+  }))
+
+  on.read(asked.diseaseList, ({ disObjType, ...sent }, who) => {
+    const kind = disObjType ?? asked.DiseaseKind.All
+    const [page, size] = pageOf(sent)
+    return {
+      data: { disObjType: kind, pageIndex: page, disData: diseasePage(ctx, who, kind, page, size) },
+    }
+  })
+  on.read(asked.diseaseDetail, ({ diseaseRecId }, who) => ({
+    data: diseaseDetail(ctx, who.farm, diseaseRecId),
+  }))
+  on.farmWrite(asked.addDisease, (sent, who) => {
+    addDisease(ctx, who, sent)
+    return {}
+  })
+  on.farmWrite(asked.recoverObject, ({ disObjId }, who) => ({
+    data: { disObjId: recover(ctx, who, disObjId), objStatus: 1 },
+  }))
+  on.farmWrite(asked.closeDisease, ({ diseaseRecId, closeReason }, who) => {
+    closeRecord(ctx, who, diseaseRecId, closeReason)
+    return {}
+  })
+
+  on.read(asked.diseaseConversations, ({ diseaseRecId, page }, who) => ({
+    data: { conversations: page ? [] : conversations(ctx, who, diseaseRecId ?? 0) },
+  }))
+  on.read(asked.diseaseReplies, ({ conversationId, ...sent }, who) => ({
+    data: { obj: replies(ctx, who, conversationId, ...pageOf(sent)) },
+  }))
+  on.farmWrite(asked.askVet, ({ conversationId, askContent }, who) => ({
+    data: { obj: askVet(ctx, who, conversationId, askContent) },
+  }))
+
+  on.read(asked.shareDisease, ({ diseaseRecId }, who) => {
+    const record = mustDisease(ctx, who.farm, diseaseRecId)
+    const proof = signatureOf(ctx, `disease ${record.id}`)
+    return {
+      data: {
+        title: titleOf(record),
+        htmlUrl: `${ctx.settings.publicUrl}/share/disease/${record.id}-${proof}`,
+      },
+    }
+  })
+  app.get<{ Params: { signed: string } }>('/share/disease/:signed', (request, reply) => {
+    const [id, proof = ''] = request.params.signed.split('-')
+    const record = isSigned(ctx, `disease ${id}`, proof)
+      ? (ctx.db.prepare('select * from disease where id = ?').get(id) as DiseaseRow | undefined)
+      : undefined
+    if (!record) return sendPage(reply.code(404), '没有找到该页面', html``)
+    return sendPage(reply, titleOf(record), sharedRecord(ctx, record))
+  })
+}
+
+const titleOf = (record: DiseaseRow) => `猪只疾病：${symptomsOf(record).join('、')}`
+
+/** Anyone may read it, so it names neither the farm nor an animal. */
+const sharedRecord = (ctx: Context, record: DiseaseRow) =>
+  html`<p class="note">${record.day}，已持续${record.last_days}天</p>
+    <p>${record.content}</p>
+    ${(JSON.parse(record.pictures) as string[]).map(
+      name => html`<p><img src="${pictureAddress(ctx, name)}" alt="" /></p>`,
+    )}`
