@@ -2,9 +2,16 @@ import { createApp, h, type Component } from 'vue'
 import 'vant/lib/index.css'
 import './framework/theme.css'
 import { serveFrame } from '@phone/frame'
+import { expose } from '@phone/page'
 import BrokenPage from './framework/BrokenPage.vue'
+import { backButtonState, setLocatValue } from './framework/helpers'
+import { clearLocalStorage } from './framework/messages'
+import { openPop, openThePop } from './framework/popups'
 import SampleScreen from './framework/SampleScreen.vue'
 import { findPage, pages } from './pages'
+
+// What pages run in each other without knowing which page is there.
+expose({ openPop, openThePop, backButtonState, setLocatValue, clearLocalStorage })
 
 function mount(page: Component) {
   const app = createApp({ render: () => h(page) })

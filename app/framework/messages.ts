@@ -38,7 +38,6 @@ const shared = {
   showLog(label: string, value: unknown) {
     if (ExStorage.Get('platform') === '2' || ExStorage.Get('debugSet')) console.log(`${label}==> ${value}`)
   },
-  SendLog(_record: unknown) {},
 }
 
 const farm = messages(['请稍后', '失败', '重复请求', '超时'])

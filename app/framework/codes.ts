@@ -1,0 +1,156 @@
+/** Words, drop-down rows and houses for the codes of the pig's cycle, as the pages show them. */
+import { HouseType, isEmptyStage, Stage } from '@contract/codes'
+import { ExStorage, read } from './storage'
+
+const lookUp =
+  <T>(entries: [codes: number[], word: T][], none: T) =>
+  (code: number) =>
+    entries.find(([codes]) => codes.includes(code))?.[1] ?? none
+
+/** What ends a stage. */
+export const PUB_getToDoNameBymiles = lookUp(
+  [
+    [[1, 2, 6, 7, 8, 9], '配种'],
+    [[3], '生产'],
+    [[4], '断奶'],
+  ],
+  '',
+)
+
+/** What is to be done for an event, or for one that is overdue. */
+export const PUB_getToDoMsgByfixEventId = lookUp(
+  [
+    [[20, 28, 30, 17, 29], '配种'],
+    [[40, 38], '孕检'],
+    [[60, 58], '生产'],
+    [[90, 88], '断奶'],
+    [[120, 119], '分栏'],
+    [[130, 129], '结批'],
+    [[140, 139], '出栏'],
+  ],
+  '',
+)
+
+/** The event that the user confirms when it is overdue. */
+export const PUB_getfixeventIdByabnormal = lookUp(
+  [
+    [[17], '20'],
+    [[29, 96], '30'],
+    [[38, 39], '40'],
+    [[58, 59], '60'],
+    [[88, 89], '90'],
+    [[129], '130'],
+    [[139], '140'],
+  ],
+  '',
+)
+
+/** The events that a reminder's days are counted to (`events`) or from (`mileStones`). */
+export const Data_mileStone = {
+  events: [
+    { eventId: 20, eventAlignName: '引种后备' },
+    { eventId: 28, eventAlignName: '引种后备' },
+    { eventId: 30, eventAlignName: '空怀' },
+    { eventId: 60, eventAlignName: '生产' },
+    { eventId: 90, eventAlignName: '哺乳' },
+  ],
+  mileStones: [
+    { mileStoneId: 1, eventAlignName: '出生' },
+    { mileStoneId: 10, eventAlignName: '引种后备' },
+    { mileStoneId: 2, eventAlignName: '引种后备' },
+    { mileStoneId: 3, eventAlignName: '配种' },
+    { mileStoneId: 4, eventAlignName: '生产' },
+    { mileStoneId: 6, eventAlignName: '断奶' },
+    { mileStoneId: 7, eventAlignName: '断奶' },
+    { mileStoneId: 8, eventAlignName: '断奶' },
+  ],
+}
+
+const PICKER_MODES = [
+  '',
+  '_check',
+  '_wean',
+  '_boardlocal',
+  '_boardpurpose',
+  '_board',
+  '_Leave',
+  '_breed',
+].map(purpose => `onSelectPigItemTag${purpose}`)
+
+export const ExSystem = {
+  PUB_getToDoMsgByfixEventId,
+  /** What a tap on a pig of the list does: picks it for a form, or shows its details. */
+  PUB_getNextStep: () =>
+    PICKER_MODES.includes(ExStorage.Get('onSelectFunc'))
+      ? { returnValue: 1, Descript: '选中' }
+      : { returnValue: 2, Descript: '详情' },
+  PUB_remindNameById(eventId: number | string, typeId: number | string) {
+    const { events, mileStones } = Data_mileStone
+    const id = Number(eventId)
+    const named = [events.find(row => row.eventId === id), mileStones.find(row => row.mileStoneId === id)]
+    return named[Number(typeId)]?.eventAlignName ?? ''
+  },
+}
+
+// ---- The farm's filter lists as drop-down rows
+
+export interface FilterRow {
+  id: number | string
+  title: string
+  value: number | string
+}
+export interface StageRow extends FilterRow {
+  name: string
+}
+export interface HouseRow extends FilterRow {
+  locaType: number
+}
+
+/** `conditionDatas`, which the home tab stores for all pages. */
+export interface ConditionDatas {
+  statusList: { contentId: string; dataArray: FilterRow[] }
+  milestoneList: { contentId: string; dataArray: StageRow[] }
+  locationList: { contentId: string; dataArray: HouseRow[] }
+}
+
+/** Gilts, in heat or not, are one choice for the user, and so are all empty sows. */
+export const getStoneCondiArray = (stages: { id: number; name: string }[]) =>
+  stages.map(({ id, name }): StageRow => {
+    if (name.includes('空怀')) return stageRow('6,7,8,9', '空怀')
+    if (name.includes('后备')) return stageRow('1,2', '引种后备')
+    return stageRow(id, name)
+  })
+const stageRow = (id: number | string, name: string) => ({ id, name, title: name, value: id })
+
+export const getStatusArray = (states: { id: number; statusName: string }[]) =>
+  states.map(({ id, statusName }): FilterRow => ({ id, title: statusName, value: id }))
+
+export const getLocalArray = (houses: { id: number; desc: string; locType: number }[]) =>
+  houses.map(({ id, desc, locType }): HouseRow => ({ id, title: desc, value: id, locaType: locType }))
+
+export const searchFromLocation = (type: number, houses: HouseRow[]) =>
+  houses.filter(house => Number(house.locaType) === type)
+export const getLocationMatch = (types: number[], houses: HouseRow[]) =>
+  types.flatMap(type => searchFromLocation(type, houses))
+
+/** The stored houses that suit a stage, given by its name or its code; the first one is the forms' default. */
+export function PUB_matchStoneLocation(name: string, code: number | string) {
+  const houses = read<ConditionDatas>('conditionDatas')?.locationList.dataArray ?? []
+  return getLocationMatch(houseTypesFor(name, Number(code)), houses)
+}
+function houseTypesFor(name: string, stage: number): number[] {
+  if (name === '引种后备' || stage === Stage.Gilt || stage === Stage.Oestrus)
+    return [HouseType.Gilts, HouseType.Mating]
+  if (name === '妊娠' || stage === Stage.Pregnant) return [HouseType.Pregnant]
+  if (name === '哺乳' || stage === Stage.Lactating) return [HouseType.Farrowing]
+  if (name === '空怀' || isEmptyStage(stage)) return [HouseType.Mating]
+  return []
+}
+
+// ---- Home tab
+
+/** Style class of a to-do circle: its ring fills up in tenths until 100 are due. */
+export const PUB_calculatorDegree = (count: number) =>
+  `degree${Math.min(Math.max(Math.ceil(count / 10), 0), 10) * 10}`
+
+export const PUB_getActiveDegree = (level: number) => ['0%', '50%', '75%', '95%'][Math.max(level, 0)] ?? ''

@@ -1,0 +1,116 @@
+/** Pulling a page beyond its top reloads it, beyond its bottom loads more; with the finger or the wheel. */
+import './pull.css'
+import { getCurrentScope, onScopeDispose } from 'vue'
+
+type Edge = 'top' | 'bottom'
+type Load = () => unknown
+
+const TEXTS = {
+  top: { pull: '下拉刷新...', release: '释放刷新...', busy: '加载中，请稍等' },
+  bottom: { pull: '上拉加载更多内容...', release: '释放加载更多内容...', busy: '加载中，请稍等' },
+}
+/** How far the label comes out (px) before letting go starts the load, and at most. */
+const ENOUGH = 56
+const FARTHEST = 80
+/** Out of sight with its shadow. */
+const HIDDEN = -20
+/** A wheel has no end of its own: so many ms without a turn are one. Its notches are long, so they count less. */
+const WHEEL_PAUSE = 160
+const WHEEL_SHARE = 0.4
+
+let unbind = () => {}
+
+/** The page's one pair of pull areas; binding again replaces it. The label stays until what `load` promised is done. */
+export function usePull(loads: Partial<Record<Edge, Load>>) {
+  unbind()
+  const listening = new AbortController()
+  const label = document.createElement('div')
+  label.className = 'pull'
+  document.body.append(label)
+  unbind = () => {
+    listening.abort()
+    label.remove()
+  }
+  if (getCurrentScope()) onScopeDispose(unbind)
+
+  let state: 'idle' | 'pull' | 'release' | 'busy' = 'idle'
+  let edge: Edge = 'top'
+  let reached = { top: false, bottom: false }
+
+  function show(next: typeof state, distance = HIDDEN) {
+    state = next
+    label.dataset.edge = edge
+    label.style.setProperty('--out', `${distance}px`)
+    if (next !== 'idle') label.textContent = TEXTS[edge][next]
+  }
+  /** Only a pull that begins at an edge counts, so that a fast scroll doesn't end in a reload. */
+  function begin(target: EventTarget | null) {
+    const { scrollTop, clientHeight, scrollHeight } = scrollerOf(target)
+    reached = { top: scrollTop <= 0, bottom: scrollTop + clientHeight >= scrollHeight - 1 }
+  }
+  /** `way` in px since the beginning, positive downwards. */
+  function move(way: number) {
+    if (state === 'busy') return
+    edge = way > 0 ? 'top' : 'bottom'
+    const distance = Math.min(Math.abs(way) / 2, FARTHEST)
+    if (!loads[edge] || !reached[edge] || distance < 4) show('idle')
+    else show(distance < ENOUGH ? 'pull' : 'release', distance)
+  }
+  async function end() {
+    if (state === 'busy') return
+    if (state !== 'release') return show('idle')
+    show('busy', ENOUGH)
+    try {
+      await loads[edge]!()
+    } finally {
+      show('idle')
+    }
+  }
+
+  show('idle')
+
+  let from = 0
+  const listen = <K extends keyof WindowEventMap>(type: K, heard: (event: WindowEventMap[K]) => void) =>
+    addEventListener(type, heard, { passive: true, signal: listening.signal })
+  listen('touchstart', event => {
+    from = event.touches[0].clientY
+    begin(event.target)
+  })
+  listen('touchmove', event => move(event.touches[0].clientY - from))
+  listen('touchend', end)
+  listen('touchcancel', () => state !== 'busy' && show('idle'))
+
+  let turned = 0
+  let pause: ReturnType<typeof setTimeout> | undefined
+  listen('wheel', event => {
+    if (pause === undefined) {
+      begin(event.target)
+      turned = 0
+    }
+    clearTimeout(pause)
+    pause = setTimeout(() => {
+      pause = undefined
+      void end()
+    }, WHEEL_PAUSE)
+    move((turned -= event.deltaY * WHEEL_SHARE))
+  })
+}
+
+/** What scrolls under the finger: a part of the page, or the page itself. */
+function scrollerOf(target: EventTarget | null): Element {
+  for (let element = target as Element | null; element instanceof Element; element = element.parentElement)
+    if (
+      element.scrollHeight > element.clientHeight &&
+      /auto|scroll/.test(getComputedStyle(element).overflowY)
+    )
+      return element
+  return document.scrollingElement ?? document.documentElement
+}
+
+/** The binders for callers whose load reports its own progress: the label goes as soon as it has begun. */
+const started = (load: Load) => () => void load()
+export const setDownPushRefresh = (reload: Load) => usePull({ top: started(reload) })
+export const setUpPushRefresh = (loadMore: Load) => usePull({ bottom: started(loadMore) })
+export const setBounceView = (loadMore: Load, reload: Load) =>
+  usePull({ bottom: started(loadMore), top: started(reload) })
+export const ExPage = { setDownPushRefresh, setUpPushRefresh, setBounceView }

@@ -1,0 +1,30 @@
+/** Who may write. The back-end refuses observers too; here they see it before they have typed anything. */
+import type { RoleCode } from '@contract/codes'
+import { read } from './storage'
+
+/** The signed-in user, under `UserInfo`. */
+export interface UserInfo {
+  userId?: string
+  UnitId?: string | number
+  UnitName?: string
+  Address?: string
+  Role?: { role_code: RoleCode; role_name: string }[]
+}
+export const currentUser = () => read<UserInfo>('UserInfo')
+
+/** Whether the user may change records. An account without roles may, one that is an observer too may not. */
+export function PUB_isCharge() {
+  const user = currentUser()
+  return user !== null && !user.Role?.some(role => role.role_code === 'ORG_PIG_VIEW')
+}
+
+/** The same; for those who may not, the save button of that id stops working. */
+export function PUB_BTNSAVE_ENABLE(id = '') {
+  const allowed = PUB_isCharge()
+  const button = document.getElementById(id)
+  if (!allowed && button) {
+    button.inert = true
+    button.classList.add('btn_disenable')
+  }
+  return allowed
+}

@@ -1,0 +1,95 @@
+/** Piglet counts of a weaning: what leaves a litter without being weaned was sold or died. */
+import { Middle } from '@phone/page'
+import { addType, fieldOf, removeType, setField } from './helpers'
+import { onlyDigits } from './inputs'
+import { OpenToastMsg } from './messages'
+
+/** What is wrong with the number of weaned piglets, what the field then holds, and how many piglets are left over. */
+export function checkWeaned(text: string, litter: number | null) {
+  if (litter === null) return { problem: '您还未选择需要断奶的母猪', text: '', left: 0 }
+  if (text.length > 2) return { problem: '长度不能大于2位', text: '', left: 0 }
+  // Without a farrowing on record there is no litter to compare with.
+  if (litter === 0) return { problem: '', text, left: 0 }
+  if (Number(text) < 0) return { problem: '断奶头数不能小于0', text: '0', left: 0 }
+  if (Number(text) > litter) return { problem: '需要添加寄养流程', text, left: 0 }
+  return { problem: '', text, left: text === '' ? 0 : litter - Number(text) }
+}
+
+/** One of the two counts was typed; the other one takes the rest of what was left over. */
+export function shareLeft(text: string, left: number) {
+  const count = onlyDigits(text)
+  return Number(count) > left
+    ? { problem: `出售数量不能大于${left}头`, text: '0', other: left }
+    : { problem: '', text: count, other: left - Number(count) }
+}
+
+export function leavingProblem(sold: string, dead: string, reason: string) {
+  const missing = (text: string) => text === '' || text === 'null'
+  if (missing(sold)) return '请输入出售数量'
+  if (missing(dead)) return '请输入死亡数量'
+  if (Number(dead) > 0 && missing(reason)) return '请选择死亡原因'
+  return Number(sold) === 0 && Number(dead) === 0 ? '请输入死亡或出售数量' : ''
+}
+
+// ---- The same for the fields of a form, which are found by their ids
+
+type Field = HTMLInputElement | string
+const say = (problem: string) => OpenToastMsg(Middle, problem, 2000)
+const textOf = (id: string) => fieldOf(id)?.value ?? ''
+
+/** The counts depend on each other, so a change made here must not be taken for typing. */
+let changing = false
+function change(counts: () => void) {
+  if (changing) return
+  changing = true
+  counts()
+  changing = false
+}
+
+/** The weaned piglets were typed; `panelId` tells the form and holds the lines for the rest of the litter. */
+export const babynumInput = (field: Field, panelId: 'infantInfo' | 'todoInfant') =>
+  change(() => {
+    const element = fieldOf(field)
+    if (!element) return
+    const litter = parseInt(element.getAttribute('currentinfant') ?? '')
+    const { problem, text, left } = checkWeaned(element.value, Number.isNaN(litter) ? null : litter)
+    if (problem) say(problem)
+    setField(element, text)
+    if (Number.isNaN(litter)) element.placeholder = '还未选择断奶母猪'
+    if (!litter) return
+    if (Number(text) === 0)
+      setField(fieldOf(panelId === 'infantInfo' ? 'addWean_totalWeight' : 'breakMilk_totalWeight'), 0)
+    addType(panelId, 'uhide')
+    if (left === 0) return
+    setField(fieldOf('infantdeath'), 0)
+    setField(fieldOf('infantsale'), 0)
+    removeType(panelId, 'uhide')
+    const all = fieldOf('infantnum')
+    setField(all, litter)
+    if (all) all.disabled = true
+  })
+
+/** Sold or dead piglets were typed; mode 1 is the weaning form, 2 the to-do's. */
+export const infantleaveInput = (mode: 1 | 2, field: Field, otherId: string) =>
+  change(() => {
+    const element = fieldOf(field)
+    if (!element) return
+    const weaned = textOf(mode === 1 ? 'addWean_Num' : 'breakMilk_Num')
+    const { problem, text, other } = shareLeft(element.value, Number(textOf('infantnum')) - Number(weaned))
+    if (problem) say(problem)
+    setField(element, text)
+    setField(fieldOf(otherId), other)
+    showDeathReason()
+  })
+
+export function showDeathReason() {
+  const toggle = Number(textOf('infantdeath')) > 0 ? removeType : addType
+  toggle('infantdeatreason', 'uhide')
+}
+
+/** Whether the sold and dead piglets of the page's form are complete; says what is missing. */
+export function checkLeaveDatevalue() {
+  const problem = leavingProblem(textOf('infantsale'), textOf('infantdeath'), textOf('weandeathreason'))
+  if (problem) say(problem)
+  return !problem
+}
