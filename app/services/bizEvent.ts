@@ -1,0 +1,86 @@
+import { openWindow } from '@phone/page'
+import { ExStorage, write } from '@/framework/storage'
+
+/** One kind of to-do on one day; `qty` 0 or left out when there is none. */
+export interface TodoOfDay {
+  datetime: string
+  fixEventId: number
+  qty?: number
+}
+
+interface Kind {
+  title: string
+  unit: string
+  /** What the confirm form says; without it the to-do has a screen of its own. */
+  task?: { taskName: string; backLogMsg: string; objectType: 'mz' | 'by' | 'yc' }
+}
+const kinds: Record<number, Kind> = {
+  30: {
+    title: '配种',
+    unit: '头',
+    task: { taskName: '配种事件', backLogMsg: '请确认并反馈母猪配种数据', objectType: 'mz' },
+  },
+  60: {
+    title: '生产',
+    unit: '头',
+    task: { taskName: '生产事件', backLogMsg: '请确认并反馈母猪生产数据', objectType: 'mz' },
+  },
+  90: {
+    title: '断奶',
+    unit: '头',
+    task: { taskName: '断奶事件', backLogMsg: '请确认并反馈母猪断奶数据', objectType: 'mz' },
+  },
+  120: { title: '转保育', unit: '窝' },
+  130: {
+    title: '转育肥',
+    unit: '栏',
+    task: { taskName: '转育肥事件', backLogMsg: '请确认并反馈保育猪转育肥数据', objectType: 'by' },
+  },
+  140: {
+    title: '出栏',
+    unit: '栏',
+    task: { taskName: '出栏事件', backLogMsg: '请确认并反馈育成猪出栏数量', objectType: 'yc' },
+  },
+  [-10]: { title: '免疫', unit: '条' },
+}
+export const todoUnit = (fixEventId: number) => kinds[fixEventId]?.unit ?? ''
+
+/** To-dos of a day, as the home tab and the calendar show them, and the way to their screens. */
+export class bizEvent {
+  /** `todo` is the JSON text of a `TodoOfDay`. */
+  toDoClick = (todo: string) => {
+    const { datetime, fixEventId, qty } = JSON.parse(todo || '{}') as Partial<TodoOfDay>
+    if (!qty || !fixEventId) return
+
+    if (fixEventId === -10) {
+      ExStorage.Set('immTaskTodo', todo)
+      openWindow('QX_imTasklist')
+    } else if (fixEventId === 120) {
+      write('houseColManObj', {
+        sourceName: 'QX_index_main',
+        sourcePopName: 'QX_MsgListNew_content',
+        sourceObj: 'window',
+        sourceHandler: 'defaultRefresh',
+        data: { todoDate: datetime },
+      })
+      openWindow('QX_houseCol_forDispatchInfants')
+    } else {
+      const task = kinds[fixEventId]?.task ?? { taskName: '', backLogMsg: '', objectType: '' }
+      write('event_msg', { pigfixeventId: fixEventId, ...task, date: datetime })
+      if (fixEventId === 140) return openWindow('QX_pigForSuch')
+      ExStorage.Set('todoPiglsObj', '')
+      openWindow('QX_TaskDetail')
+    }
+  }
+
+  checkNull = (count?: number | string | null) => (Number(count ?? 0) === 0 ? '无' : '待')
+  getToDoItemTitle = (fixEventId: number, count?: number | string | null) => {
+    const title = kinds[fixEventId]?.title ?? ''
+    return !title || title.startsWith('转') ? title : this.checkNull(count) + title
+  }
+
+  /** The calendar leaves its answer for the home tab, which then need not ask again. */
+  setToDoDataToLocal = (answer: string) => ExStorage.Set('toDoData', answer)
+  getToDoDataForLocal = () => ExStorage.Get('toDoData')
+  clearToDoDataLocal = () => ExStorage.Remove('toDoData')
+}
