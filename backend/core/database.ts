@@ -19,3 +19,14 @@ export function openDatabase(file: string) {
       })()
   return db
 }
+
+const statements = new WeakMap<Database.Database, Map<string, Database.Statement>>()
+
+/** A statement that is compiled once, for long queries and for those sent many times in one request. */
+export function prepared(db: Database.Database, sql: string) {
+  let known = statements.get(db)
+  if (!known) statements.set(db, (known = new Map()))
+  let statement = known.get(sql)
+  if (!statement) known.set(sql, (statement = db.prepare(sql)))
+  return statement
+}

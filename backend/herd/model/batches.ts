@@ -1,4 +1,5 @@
 import type { Context } from '../../core/context'
+import { prepared } from '../../core/database'
 import { dayOf } from '../../core/dates'
 import { remembered } from './memory'
 
@@ -38,9 +39,9 @@ const query = `
   left join event e on e.batch_id = b.id and e.void = 0`
 
 function read(ctx: Context, where: string, ...values: unknown[]) {
-  const rows = ctx.db
-    .prepare(`${query} where ${where} group by b.id order by b.id`)
-    .all(...values) as (BatchNow & {
+  const rows = prepared(ctx.db, `${query} where ${where} group by b.id order by b.id`).all(
+    ...values,
+  ) as (BatchNow & {
     came: number
   })[]
   return rows.map(({ came, ...batch }): BatchNow => {
@@ -56,7 +57,7 @@ const open = remembered<BatchNow>(
     ids
       ? read(
           ctx,
-          'b.farm = ? and b.closed_on is null and b.id in (select value from json_each(?))',
+          '+b.farm = ? and b.closed_on is null and b.id in (select value from json_each(?))',
           farm,
           JSON.stringify(ids),
         )
@@ -77,7 +78,7 @@ export interface BatchPick {
 export function batches(ctx: Context, farm: number, pick: BatchPick = {}): readonly BatchNow[] {
   const some =
     pick.id !== undefined
-      ? read(ctx, 'b.farm = ? and b.id = ?', farm, pick.id)
+      ? read(ctx, '+b.farm = ? and b.id = ?', farm, pick.id)
       : pick.open === false
         ? read(ctx, 'b.farm = ? and b.closed_on is not null', farm)
         : open(ctx, farm)

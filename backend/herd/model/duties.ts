@@ -1,9 +1,22 @@
-import { BatchStage, Due, HouseType, Stage } from '@contract/codes'
+import { BatchStage, HouseType, Stage } from '@contract/codes'
 import type { Context } from '../../core/context'
-import { addDays, dayNumber, dayOf } from '../../core/dates'
+import * as dates from '../../core/dates'
 import { batches, type BatchNow } from './batches'
 import { litters, type LitterNow } from './litters'
 import { herd, type SowNow } from './sows'
+
+/** The same few thousand days come up for every animal: each is worked out once. */
+function once<From, To>(work: (from: From) => To) {
+  const known = new Map<From, To>()
+  return (from: From) => {
+    let result = known.get(from)
+    if (result === undefined) known.set(from, (result = work(from)))
+    return result
+  }
+}
+const dayNumber = once(dates.dayNumber)
+const dayOf = once(dates.dayOf)
+const addDays = (day: string, days: number) => dayOf(dayNumber(day) + days)
 
 /** The lengths that a farm sets. Those of nursery and fattening are ages. */
 export interface CycleDays {
@@ -45,72 +58,101 @@ export interface Duty {
   batch?: BatchNow
 }
 
-type Rule = [kind: Duty['kind'], circle: Duty['circle'], overdue: number, start: number, end: number]
+interface Rule {
+  kind: Duty['kind']
+  circle: Duty['circle']
+  overdue: number
+  /** Expected and latest day, counted from the beginning of the stage or from birth. */
+  first: number
+  last: number
+}
 
-/** Days from the beginning of her stage; a gilt's count from her birth. The latest ones turn the sow cards orange. */
+/** The latest days are those at which the sow cards turn orange. */
 const sowRules = (days: CycleDays): Record<number, Rule> => ({
-  [Stage.Gilt]: [Due.Breed, 30, 17, days.gilt_days, 250],
+  [Stage.Gilt]: { kind: 20, circle: 30, overdue: 17, first: days.gilt_days, last: 250 },
   // One heat cycle: she was in heat and not mated.
-  [Stage.Oestrus]: [Due.BreedInHeat, 30, 29, 21, 23],
-  [Stage.Pregnant]: [Due.Farrow, 60, 58, days.pregnant_days, 116],
-  [Stage.Lactating]: [Due.Wean, 90, 88, days.weaning_days, 35],
-  [Stage.Weaned]: [Due.BreedAgain, 30, 29, days.empty_days, 9],
-  [Stage.Aborted]: [Due.BreedAgain, 30, 29, 21, 25],
+  [Stage.Oestrus]: { kind: 28, circle: 30, overdue: 29, first: 21, last: 23 },
+  [Stage.Pregnant]: { kind: 60, circle: 60, overdue: 58, first: days.pregnant_days, last: 116 },
+  [Stage.Lactating]: { kind: 90, circle: 90, overdue: 88, first: days.weaning_days, last: 35 },
+  [Stage.Weaned]: { kind: 30, circle: 30, overdue: 29, first: days.empty_days, last: 9 },
+  [Stage.Aborted]: { kind: 30, circle: 30, overdue: 29, first: 21, last: 25 },
   // She is in heat on the day of her return, and again at the end.
-  [Stage.Returned]: [Due.BreedAgain, 30, 29, 0, 25],
-  [Stage.Empty]: [Due.BreedAgain, 30, 29, 0, 10],
+  [Stage.Returned]: { kind: 30, circle: 30, overdue: 29, first: 0, last: 25 },
+  [Stage.Empty]: { kind: 30, circle: 30, overdue: 29, first: 0, last: 10 },
+})
+const litterRule: Rule = { kind: 120, circle: 120, overdue: 119, first: 0, last: 7 }
+const batchRules = (days: CycleDays): Record<number, Rule> => ({
+  [BatchStage.Nursery]: {
+    kind: 130,
+    circle: 130,
+    overdue: 129,
+    first: days.nursery_days,
+    last: days.nursery_days + 7,
+  },
+  [BatchStage.Fattening]: {
+    kind: 140,
+    circle: 140,
+    overdue: 139,
+    first: days.fatten_days,
+    last: days.fatten_days + 14,
+  },
 })
 
 const DAYS_AFTER_NO_HEAT = 7
 
-function duty([kind, circle, code, first, last]: Rule, from: number, today: string, notBefore = 0) {
-  const start = Math.max(from + first, notBefore)
-  const end = dayOf(Math.max(from + last, start))
-  return { kind, circle, start: dayOf(start), end, overdue: end < today ? code : 0 }
+function duty(
+  rule: Rule,
+  from: string,
+  today: string,
+  about: Pick<Duty, 'todoId' | 'sow' | 'litter' | 'batch'>,
+  noHeatOn: string | null = null,
+): Duty {
+  const counted = dayNumber(from)
+  const start = Math.max(counted + rule.first, noHeatOn ? dayNumber(noHeatOn) + DAYS_AFTER_NO_HEAT : 0)
+  const end = dayOf(Math.max(counted + rule.last, start))
+  return {
+    kind: rule.kind,
+    circle: rule.circle,
+    todoId: about.todoId,
+    start: dayOf(start),
+    end,
+    overdue: end < today ? rule.overdue : 0,
+    sow: about.sow,
+    litter: about.litter,
+    batch: about.batch,
+  }
 }
 
-/** Duties of single sows by the same rules; `days` are those of the farm. */
+/** What is next for the sows of a farm with these lengths. */
 export function sowDuties(days: CycleDays, today: string) {
   const rules = sowRules(days)
-  return (sow: SowNow): Duty => ({
-    ...duty(
-      rules[sow.stage],
-      dayNumber((sow.stage === Stage.Gilt && sow.born_on) || sow.since),
-      today,
-      sow.no_heat_on ? dayNumber(sow.no_heat_on) + DAYS_AFTER_NO_HEAT : 0,
-    ),
-    todoId: String(sow.todo),
-    sow,
-  })
+  return (sow: SowNow) => {
+    const from = (sow.stage === Stage.Gilt && sow.born_on) || sow.since
+    return duty(rules[sow.stage], from, today, { todoId: String(sow.todo), sow }, sow.no_heat_on)
+  }
 }
 export const dutyOfSow = (ctx: Context, days: CycleDays, sow: SowNow) => sowDuties(days, ctx.today())(sow)
 
-/** The end of nursery or the sale of a pen's pigs. */
-export const dutyOfBatch = (ctx: Context, days: CycleDays, batch: BatchNow): Duty => ({
-  ...duty(
-    batch.stage === BatchStage.Nursery
-      ? [Due.EndNursery, 130, 129, days.nursery_days, days.nursery_days + 7]
-      : [Due.Sell, 140, 139, days.fatten_days, days.fatten_days + 14],
-    dayNumber(batch.born_on),
-    ctx.today(),
-  ),
-  todoId: `b${batch.id}-${batch.stage}`,
-  batch,
-})
+/** The end of nursery or the sale of the pigs of each pen. */
+export function batchDuties(days: CycleDays, today: string) {
+  const rules = batchRules(days)
+  return (batch: BatchNow) =>
+    duty(rules[batch.stage], batch.born_on, today, { todoId: `b${batch.id}-${batch.stage}`, batch })
+}
+export const dutyOfBatch = (ctx: Context, days: CycleDays, batch: BatchNow) =>
+  batchDuties(days, ctx.today())(batch)
 
-const dutyOfLitter = (ctx: Context, litter: LitterNow): Duty => ({
-  ...duty([Due.House, 120, 119, 0, 7], dayNumber(litter.weaned_on!), ctx.today()),
-  todoId: `l${litter.id}`,
-  litter,
-})
+const litterDuty = (today: string) => (litter: LitterNow) =>
+  duty(litterRule, litter.weaned_on!, today, { todoId: `l${litter.id}`, litter })
 
 /** Everything that is due on the farm, sooner or later; immunisation has its own plan. */
 export function duties(ctx: Context, farm: number): Duty[] {
   const days = cycleDays(ctx, farm)
+  const today = ctx.today()
   return [
-    ...herd(ctx, farm).map(sowDuties(days, ctx.today())),
-    ...litters(ctx, farm, { suckling: false, live: true }).map(litter => dutyOfLitter(ctx, litter)),
-    ...batches(ctx, farm).map(batch => dutyOfBatch(ctx, days, batch)),
+    ...herd(ctx, farm).map(sowDuties(days, today)),
+    ...litters(ctx, farm, { suckling: false, live: true }).map(litterDuty(today)),
+    ...batches(ctx, farm).map(batchDuties(days, today)),
   ]
 }
 

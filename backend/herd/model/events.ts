@@ -1,4 +1,5 @@
 import type { Context } from '../../core/context'
+import { prepared } from '../../core/database'
 import type { Who } from '../../core/sessions'
 
 /** The kinds of record in the farm's diary. */
@@ -63,15 +64,13 @@ const insert = `insert into event (farm, kind, day, at, account_id, ${columns.jo
 
 /** Writes into the farm's diary, from which everything else is derived; gives the event's id. */
 export function addEvent(ctx: Context, who: Who, event: NewEvent) {
-  const { lastInsertRowid } = ctx.db
-    .prepare(insert)
-    .run(
-      who.farm,
-      event.kind,
-      event.day,
-      event.at ?? ctx.now(),
-      who.account || null,
-      ...columns.map(column => event[column] ?? null),
-    )
+  const { lastInsertRowid } = prepared(ctx.db, insert).run(
+    who.farm,
+    event.kind,
+    event.day,
+    event.at ?? ctx.now(),
+    who.account || null,
+    ...columns.map(column => event[column] ?? null),
+  )
   return Number(lastInsertRowid)
 }

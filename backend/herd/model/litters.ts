@@ -1,5 +1,8 @@
+import { Stage } from '@contract/codes'
 import type { Context } from '../../core/context'
+import { prepared } from '../../core/database'
 import { remembered } from './memory'
+import { herd } from './sows'
 
 /** A litter as the diary has it today. */
 export interface LitterNow {
@@ -51,15 +54,15 @@ const query = `
   join event f on f.id = l.farrow_id
   left join event left_on on left_on.id = (select id from event o where o.sow_id = l.sow_id and o.id > l.farrow_id
     and o.stage <> 4 and o.stage is not null and o.void = 0 order by o.id limit 1)
-  left join event e on e.litter_id = l.id and e.void = 0
+  left join event e on e.litter_id = l.id and e.void = 0 and e.kind in ('foster', 'death', 'sale', 'litterin')
   left join event w on w.litter_id = l.id and w.kind = 'wean' and w.void = 0
   left join house h on h.id = coalesce(l.house_id, (select house_id from event o where o.sow_id = l.sow_id
     and o.house_id is not null and o.void = 0 order by o.id desc limit 1))`
 
 function read(ctx: Context, where: string, ...values: unknown[]) {
-  const rows = ctx.db
-    .prepare(`${query} where ${where} group by l.id order by l.id`)
-    .all(...values) as LitterNow[]
+  const rows = prepared(ctx.db, `${query} where ${where} group by l.id order by l.id`).all(
+    ...values,
+  ) as LitterNow[]
   for (const litter of rows) {
     litter.suckling = Boolean(litter.suckling)
     litter.live =
@@ -68,13 +71,24 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
   return rows
 }
 
+// Few of the litters on record have piglets left. The whole query would take seconds for all of them.
+const perhapsAtHand = `l.farm = ? and (l.sow_id in (select value from json_each(?))
+  or l.normal + l.weak + (select total(qty) from event where to_id = l.id and kind = 'foster' and void = 0)
+     > (select total(qty) from event where litter_id = l.id and void = 0
+          and kind in ('foster', 'death', 'sale', 'litterin')))`
+
+const lactating = (ctx: Context, farm: number) =>
+  herd(ctx, farm)
+    .filter(sow => sow.stage === Stage.Lactating)
+    .map(sow => sow.id)
+
 const atHand = remembered<LitterNow>(
   'sow',
   'litters',
   (ctx, farm, sows) =>
     (sows
-      ? read(ctx, 'l.farm = ? and l.sow_id in (select value from json_each(?))', farm, JSON.stringify(sows))
-      : read(ctx, 'l.farm = ?', farm)
+      ? read(ctx, '+l.farm = ? and l.sow_id in (select value from json_each(?))', farm, JSON.stringify(sows))
+      : read(ctx, perhapsAtHand, farm, JSON.stringify(lactating(ctx, farm)))
     ).filter(litter => litter.suckling || litter.live > 0),
   litter => litter.sow_id,
   (a, b) => a.id - b.id,
@@ -94,9 +108,9 @@ export interface LitterPick {
 export function litters(ctx: Context, farm: number, pick: LitterPick = {}): readonly LitterNow[] {
   const some =
     pick.id !== undefined
-      ? read(ctx, 'l.farm = ? and l.id = ?', farm, pick.id)
+      ? read(ctx, '+l.farm = ? and l.id = ?', farm, pick.id)
       : pick.sow !== undefined
-        ? read(ctx, 'l.farm = ? and l.sow_id = ?', farm, pick.sow)
+        ? read(ctx, '+l.farm = ? and l.sow_id = ?', farm, pick.sow)
         : atHand(ctx, farm)
   if (pick.suckling === undefined && pick.live === undefined) return some
   return some.filter(

@@ -31,8 +31,7 @@ const marks = [
 ]
 
 interface Shelf {
-  rows: Map<number, unknown[]>
-  list: readonly unknown[] | null
+  rows: readonly unknown[]
   stale: Set<number>
 }
 interface Memory {
@@ -88,23 +87,19 @@ export function remembered<Row>(
       memory.seen = version
     }
     const key = `${farm} ${owner} ${name}`
-    let shelf = memory.shelves.get(key)
-    if (!shelf && ctx.db.inTransaction) return read(ctx, farm, null).sort(order)
-    if (!shelf) memory.shelves.set(key, (shelf = { rows: new Map(), list: null, stale: new Set() }))
-
-    if (!shelf.list || shelf.stale.size) {
-      const owners = shelf.list && [...shelf.stale]
-      const rows = read(ctx, farm, owners)
-      for (const id of owners ?? []) shelf.rows.delete(id)
-      for (const row of rows) {
-        const beside = shelf.rows.get(ownerOf(row))
-        if (beside) beside.push(row)
-        else shelf.rows.set(ownerOf(row), [row])
-      }
-      shelf.list = ([...shelf.rows.values()] as Row[][]).flat().sort(order)
+    const shelf = memory.shelves.get(key)
+    if (!shelf) {
+      const rows = read(ctx, farm, null).sort(order)
+      if (!ctx.db.inTransaction) memory.shelves.set(key, { rows, stale: new Set() })
+      return rows
+    }
+    if (shelf.stale.size) {
+      const touched = read(ctx, farm, [...shelf.stale])
+      const others = (shelf.rows as Row[]).filter(row => !shelf.stale.has(ownerOf(row)))
+      shelf.rows = others.concat(touched).sort(order)
       // A step that is still open may be undone: its animals are read once more after it.
       if (!ctx.db.inTransaction) shelf.stale.clear()
     }
-    return shelf.list as readonly Row[]
+    return shelf.rows as readonly Row[]
   }
 }

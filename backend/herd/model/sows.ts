@@ -1,5 +1,6 @@
 import { Stage, inHerd, stageName } from '@contract/codes'
 import type { Context } from '../../core/context'
+import { prepared } from '../../core/database'
 import { refuse } from '../../core/replies'
 import { remembered } from './memory'
 
@@ -57,7 +58,7 @@ const query = `
     and e.house_id is not null and e.void = 0 order by e.id desc limit 1)`
 
 function read(ctx: Context, where: string, ...values: unknown[]) {
-  const rows = ctx.db.prepare(`${query} where ${where}`).all(...values) as SowNow[]
+  const rows = prepared(ctx.db, `${query} where ${where}`).all(...values) as SowNow[]
   for (const sow of rows) sow.sick = Boolean(sow.sick)
   return rows
 }
@@ -71,7 +72,7 @@ const all = remembered<SowNow>(
   'sows',
   (ctx, farm, sows) =>
     sows
-      ? read(ctx, 's.farm = ? and s.id in (select value from json_each(?))', farm, JSON.stringify(sows))
+      ? read(ctx, '+s.farm = ? and s.id in (select value from json_each(?))', farm, JSON.stringify(sows))
       : read(ctx, 's.farm = ?', farm),
   sow => sow.id,
   (a, b) => Number(inHerd(b.stage)) - Number(inHerd(a.stage)) || byTag(a, b),
@@ -89,7 +90,7 @@ export function herd(ctx: Context, farm: number): readonly SowNow[] {
 
 /** A sow of the farm, also a departed one. */
 export const sowNow = (ctx: Context, farm: number, id: number | null): SowNow | undefined =>
-  read(ctx, 's.farm = ? and s.id = ?', farm, id)[0]
+  read(ctx, '+s.farm = ? and s.id = ?', farm, id)[0]
 
 export function mustSow(ctx: Context, farm: number, id: number | null): SowNow {
   const sow = sowNow(ctx, farm, id)
