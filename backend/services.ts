@@ -1,8 +1,12 @@
 import { account } from './account'
+import { community } from './community'
 import type { Service } from './core/server'
+import { desk } from './desk'
 import { disease } from './disease'
 import { immune } from './immune'
 import { pictures } from './pictures'
+import { points } from './points'
+import { prices } from './prices'
 
 /** Every folder that answers requests. */
-export const services: Service[] = [account, disease, immune, pictures]
+export const services: Service[] = [account, community, desk, disease, immune, pictures, points, prices]

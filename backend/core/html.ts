@@ -25,26 +25,29 @@ table { width: 100%; border-collapse: collapse; } td, th { padding: 6px 4px; bor
 
 /** A page outside the app, for whoever holds its address. */
 export function sendPage(reply: FastifyReply, title: string, body: Markup) {
-  return reply
-    .type('text/html; charset=utf-8')
-    .header('cache-control', 'no-store')
-    .header('x-content-type-options', 'nosniff')
-    .header('referrer-policy', 'no-referrer')
-    .send(
-      html`<!doctype html>
-        <html lang="zh-CN">
-          <head>
-            <meta charset="utf-8" />
-            <meta name="viewport" content="width=device-width, initial-scale=1" />
-            <title>${title}</title>
-            <style>
-              ${LOOKS}
-            </style>
-          </head>
-          <body>
-            <h1>${title}</h1>
-            ${body}
-          </body>
-        </html>`.text,
-    )
+  return (
+    reply
+      .type('text/html; charset=utf-8')
+      .header('cache-control', 'no-store')
+      .header('x-content-type-options', 'nosniff')
+      // Stricter, and the forms of such a page would no longer say where they come from.
+      .header('referrer-policy', 'same-origin')
+      .send(
+        html`<!doctype html>
+          <html lang="zh-CN">
+            <head>
+              <meta charset="utf-8" />
+              <meta name="viewport" content="width=device-width, initial-scale=1" />
+              <title>${title}</title>
+              <style>
+                ${LOOKS}
+              </style>
+            </head>
+            <body>
+              <h1>${title}</h1>
+              ${body}
+            </body>
+          </html>`.text,
+      )
+  )
 }

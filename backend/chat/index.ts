@@ -1,0 +1,34 @@
+import type { Context } from '../core/context'
+import { refuse } from '../core/replies'
+import type { Who } from '../core/sessions'
+
+/** Messages of others that this account has not read, by the farm's service channel. */
+export const unreadByChannel = (ctx: Context, who: Who) =>
+  new Map(
+    ctx.db
+      .prepare<[number, number, number], [number, number]>(
+        `select c.id, count(*) from channel c join message m on m.channel_id = c.id
+         where c.farm = ? and c.disease_id is null and m.account_id is not ? and m.id > coalesce(
+           (select last_id from read_mark where account_id = ? and channel_id = c.id), 0)
+         group by c.id`,
+      )
+      .raw()
+      .all(who.farm, who.account, who.account),
+  )
+
+export const unreadMessages = (ctx: Context, who: Who) =>
+  [...unreadByChannel(ctx, who).values()].reduce((sum, count) => sum + count, 0)
+
+/** What the other party of a channel says, typed in at the desk. */
+export function answerChannel(ctx: Context, channel: number, answer: string) {
+  const text = answer.trim()
+  if (!text) refuse('请填写回复内容')
+  const name = ctx.db
+    .prepare<[number], string>('select name from channel where id = ? and disease_id is null')
+    .pluck()
+    .get(channel)
+  if (!name) refuse('没有找到该对话')
+  ctx.db
+    .prepare('insert into message (channel_id, author, text, at) values (?, ?, ?, ?)')
+    .run(channel, name, encodeURI(text), ctx.now())
+}
