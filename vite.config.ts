@@ -20,7 +20,7 @@ const lonePages: Plugin = {
 // The back-end's own build reads the same aliases from this file: `vite build --ssr backend/main.ts`.
 export default defineConfig(({ isSsrBuild }) => ({
   plugins: [vue(), lonePages],
-  resolve: { alias },
+  resolve: { alias, dedupe: ['vue'] },
   define: { __APP_VERSION__: JSON.stringify(version) },
   publicDir: isSsrBuild ? false : 'public',
   build: isSsrBuild

@@ -2,7 +2,7 @@ import { createApp, h, type Component } from 'vue'
 import 'vant/lib/index.css'
 import './framework/theme.css'
 import { serveFrame } from '@phone/frame'
-import { expose } from '@phone/page'
+import { closeWindow, expose } from '@phone/page'
 import BrokenPage from './framework/BrokenPage.vue'
 import { backButtonState, setLocatValue } from './framework/helpers'
 import { clearLocalStorage } from './framework/messages'
@@ -11,7 +11,14 @@ import SampleScreen from './framework/SampleScreen.vue'
 import { findPage, pages } from './pages'
 
 // What pages run in each other without knowing which page is there.
-expose({ openPop, openThePop, backButtonState, setLocatValue, clearLocalStorage })
+expose({
+  openPop,
+  openThePop,
+  backButtonState,
+  setLocatValue,
+  clearLocalStorage,
+  closeSelf: () => closeWindow(),
+})
 
 function mount(page: Component) {
   const app = createApp({ render: () => h(page) })

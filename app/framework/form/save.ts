@@ -1,0 +1,39 @@
+/** The way every form saves: once at a time, never by an observer, and with all entries kept when it is refused. */
+import { ref } from 'vue'
+import { ExLoader } from '../loader'
+import { OpenToastMsg, zqOpenToastMsg } from '../messages'
+import type { AnyReply } from '../requests'
+import { PUB_BTNSAVE_ENABLE } from '../roles'
+
+/** The text of the first check that fails. */
+export const firstProblem = (checks: [failed: unknown, text: string][]) =>
+  checks.find(([failed]) => failed)?.[1]
+
+export function useSave({ observerText = '抱歉 观察员无此权限', everyone = false } = {}) {
+  const saving = ref(false)
+
+  /**
+   * `problem` is what the form's checks found. The answer comes back when the back-end has accepted; otherwise the
+   * user has been told, and null comes back.
+   */
+  async function save<A extends AnyReply>(problem: () => string | undefined, send: () => Promise<A>) {
+    if (saving.value) return null
+    const found = everyone || PUB_BTNSAVE_ENABLE('') ? problem() : observerText
+    if (found) {
+      zqOpenToastMsg(5, found, 2000)
+      return null
+    }
+    saving.value = true
+    ExLoader.Create()
+    try {
+      const answer = await send()
+      if (answer.result === 1) return answer
+      OpenToastMsg(5, answer.msg, 2000)
+      return null
+    } finally {
+      saving.value = false
+      ExLoader.Hide()
+    }
+  }
+  return { saving, save }
+}
