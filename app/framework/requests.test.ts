@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { ask, ExCommunication, type AnswerText } from './requests'
+import { ExApp } from './messages'
+import { ask, ExCommunication, ExCommunication_points, ExCommunication_v2, type AnswerText } from './requests'
 import { write } from './storage'
 
 const phone = vi.hoisted(() => ({
@@ -87,6 +88,128 @@ describe('addresses', () => {
     new ExCommunication(key, domain).Post(indata, vi.fn(), vi.fn())
     expect(asked()).toBe(`http://farm${address}`)
   })
+})
+
+type Asker = Pick<ExCommunication<'true'>, 'Get' | 'Post'>
+/** Which callback a request ended in, with what. A second callback would come within the same moment. */
+async function outcome(service: Asker, method: 'Get' | 'Post' = 'Post', callBackData?: string) {
+  const heard: unknown[][] = []
+  service[method](
+    { action: 'list' },
+    (...given) => heard.push(['success', ...given]),
+    (...given) => heard.push(['failure', ...given]),
+    callBackData,
+  )
+  await vi.waitFor(() => expect(heard).not.toEqual([]))
+  await new Promise(resolve => setTimeout(resolve, 5))
+  expect(heard).toHaveLength(1)
+  expect(localStorage.getItem('RequestCount')).not.toBe('1')
+  return heard[0].filter(given => given !== undefined)
+}
+const plain = () => new ExCommunication('QX_EP', 'ep') as unknown as Asker
+const compatible = () => new ExCommunication('QX_EP', 'ep', 'true')
+const versioned = () => new ExCommunication_v2('QX_EP', 'bulletin')
+
+describe('answers', () => {
+  const done = { result: 1, data: [7] }
+  const refused = { result: 0, msg: '耳标已存在' }
+  it.each([
+    ['plain', plain, done, 'success', JSON.stringify(done)],
+    ['plain', plain, refused, 'success', JSON.stringify(refused)],
+    ['compatible', compatible, done, 'success', done],
+    ['compatible', compatible, refused, 'failure', refused],
+    ['versioned', versioned, refused, 'failure', refused],
+  ])('%s caller, %s: %o', async (_, caller, answer, callback, given) => {
+    backend(answer)
+    expect(await outcome(caller())).toEqual([callback, given])
+  })
+
+  it('gives call data back and then records to a plain caller too', async () => {
+    backend(done)
+    expect(await outcome(plain(), 'Get', 'page 2')).toEqual(['success', done, 'page 2'])
+  })
+
+  it('asks once for a new log-in, and again in the next session', async () => {
+    backend({ result: -1 })
+    for (const caller of [plain(), compatible(), versioned()])
+      expect(await outcome(caller)).toEqual(['failure', ''])
+    expect(phone.confirm.mock.calls).toEqual([['提示', '身份信息已过期,请重新登录!', ['好的']]])
+
+    ExApp.clearCatcheData()
+    phone.confirm.mockResolvedValueOnce(0)
+    localStorage.setItem('mytoken', 'old')
+    await outcome(plain())
+    expect(phone.openWindow).toHaveBeenCalledWith('QX_login')
+    expect(localStorage.getItem('mytoken')).toBeNull()
+  })
+})
+
+describe('without an answer', () => {
+  const empty = { result: 0, msg: '' }
+  it.each([
+    ['an error of the back-end', () => backend(500)],
+    ['the page of another server', () => backend('<!doctype html>')],
+    ['no record', () => backend('null')],
+    ['no network', () => fetched.mockRejectedValue(new TypeError('Failed to fetch'))],
+    ['no base address', () => localStorage.removeItem('QX_EP')],
+  ])('%s: one callback, and the user knows', async (_, fail) => {
+    fail()
+    expect(await outcome(plain())).toEqual(['failure', ''])
+    expect(phone.toast.mock.calls).toEqual([['亲,有点卡呢~', 2000, 5]])
+    expect(await outcome(compatible(), 'Get')).toEqual(['failure', empty])
+    expect(await outcome(versioned(), 'Get')).toEqual(['failure', empty])
+    expect(phone.toast).toHaveBeenCalledTimes(2)
+  })
+
+  it('says when the phone is offline', async () => {
+    backend(500)
+    phone.networkState.mockResolvedValueOnce('-1')
+    await outcome(versioned())
+    expect(phone.toast).toHaveBeenCalledWith('当前网络不可用,请检查网络设置', 2000, 5)
+  })
+
+  it('offers a restart when the address of a module is missing in its entry', async () => {
+    phone.confirm.mockResolvedValueOnce(0)
+    write('QX_EP', { domain: 'ep' })
+    expect(await outcome(plain())).toEqual(['failure', ''])
+    expect(phone.restartApp).toHaveBeenCalled()
+    expect(fetched).not.toHaveBeenCalled()
+  })
+})
+
+it('refuses the same address within 800 ms, once it is on record', async () => {
+  const address = 'http://farm/api/ep/list.json'
+  write('lastUrlInfo', { lastUrl: address, lasttime: Date.now() - 700 })
+  expect(await outcome(plain())).toEqual(['failure', '重复请求!'])
+  write('lastUrlInfo', { lastUrl: address, lasttime: Date.now() - 900 })
+  expect((await outcome(plain()))[0]).toBe('success')
+  expect(await outcome(plain())).toEqual(['failure', '重复请求!'])
+})
+
+it('sends the points pages back to the log-in when their session has expired', async () => {
+  const heard = vi.fn()
+  const days = { action: 'days/flgj', domain: 'chkin', version: 'v1', params: [] }
+  const ask = () => new ExCommunication_points('QX_EP').Get(days, heard, heard)
+  backend({ result: -9 })
+  ask()
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledWith('{"result":-9}', undefined))
+  ask()
+  expect(heard).toHaveBeenLastCalledWith('')
+
+  localStorage.removeItem('lastUrlInfo')
+  backend({ result: -1 })
+  ask()
+  await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('QX_login'))
+  expect(heard).toHaveBeenCalledTimes(2)
+})
+
+it('lets a page close right after sending, as long as the browser delivers so much', () => {
+  const service = new ExCommunication('QX_EP', 'ep')
+  const kept = (size: number) => {
+    service.Post({ action: 'add', reqData: 'x'.repeat(size) }, vi.fn(), vi.fn())
+    return fetched.mock.lastCall![1].keepalive
+  }
+  expect([kept(70_000), kept(40_000), kept(40_000), kept(100)]).toEqual([false, true, false, true])
 })
 
 it('awaits an operation of a service object', async () => {
