@@ -1,0 +1,68 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { bizEvent } from './bizEvent'
+
+const phone = vi.hoisted(() => ({ openWindow: vi.fn() }))
+vi.mock('@phone/page', () => phone)
+
+const { toDoClick, getToDoItemTitle } = new bizEvent()
+const datetime = '2026-05-08'
+const tap = (fixEventId: number, qty = 5) => {
+  const todo = JSON.stringify({ datetime, fixEventId, qty })
+  toDoClick(todo)
+  return todo
+}
+const left = () => ({ ...localStorage })
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.clearAllMocks()
+})
+
+describe('a tapped to-do', () => {
+  it.each([
+    [30, 'QX_TaskDetail', 'mz', '配种事件'],
+    [130, 'QX_TaskDetail', 'by', '转育肥事件'],
+    [20, 'QX_TaskDetail', '', ''],
+    [140, 'QX_pigForSuch', 'yc', '出栏事件'],
+  ])('%i opens %s with what is to be done', (kind, window, objectType, taskName) => {
+    localStorage.setItem('todoPiglsObj', 'chosen before')
+    tap(kind)
+    expect(phone.openWindow).toHaveBeenCalledWith(window)
+    expect(JSON.parse(localStorage.getItem('event_msg')!)).toMatchObject({
+      pigfixeventId: kind,
+      taskName,
+      objectType,
+      date: datetime,
+    })
+    expect(localStorage.getItem('todoPiglsObj')).toBe(kind === 140 ? 'chosen before' : '')
+  })
+
+  it('leads weaned litters to their pens, and immunisations to their own list', () => {
+    tap(120)
+    expect(phone.openWindow).toHaveBeenLastCalledWith('QX_houseCol_forDispatchInfants')
+    expect(JSON.parse(localStorage.getItem('houseColManObj')!).data).toEqual({ todoDate: datetime })
+    localStorage.clear()
+
+    const todo = tap(-10)
+    expect(phone.openWindow).toHaveBeenLastCalledWith('QX_imTasklist')
+    expect(left()).toEqual({ immTaskTodo: todo })
+  })
+
+  it('opens nothing on a day without any', () => {
+    for (const kind of [30, 120, 140, -10]) tap(kind, 0)
+    toDoClick('')
+    expect(phone.openWindow).not.toHaveBeenCalled()
+    expect(left()).toEqual({})
+  })
+})
+
+it.each([
+  [30, 5, '待配种'],
+  [30, '0', '无配种'],
+  [-10, undefined, '无免疫'],
+  [120, 0, '转保育'],
+  [7, 1, ''],
+])('names the to-dos of kind %i, of which there are %s: %s', (kind, count, title) => {
+  expect(getToDoItemTitle(kind, count)).toBe(title)
+})

@@ -1,0 +1,168 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { ask } from '@/framework/requests'
+import { write } from '@/framework/storage'
+import { bizPigFarm } from './bizPigFarm'
+import { bizPigManage } from './bizPigManage'
+import { bizPigRec } from './bizPigRec'
+import { bizSearchParam } from './bizSearchParam'
+import { bizTask } from './bizTask'
+import { bizUser } from './bizUser'
+
+vi.mock('@phone/page', () => ({}))
+
+const fetched = vi.fn()
+const address = () => fetched.mock.lastCall![0].replace('http://farm/api/', '')
+const body = () => JSON.parse(fetched.mock.lastCall![1].body)
+const moveTo = (curPigfarmId: string) => write('pigfarm', { curPigfarmId })
+
+beforeEach(() => {
+  localStorage.clear()
+  fetched.mockReset().mockImplementation(async () => new Response('{"result":1}'))
+  vi.stubGlobal('fetch', fetched)
+  for (const key of ['QX_EP', 'QX_PigRecord', 'QX_UIC']) write(key, { api: 'http://farm' })
+  moveTo('7')
+})
+
+it('asks for the farm of this moment, also on a page that was open before the change', async () => {
+  const [pigs, records, tasks] = [new bizPigManage(), new bizPigRec(), new bizTask()]
+  moveTo('8')
+  await ask(pigs.ListBuildingMsg)
+  expect(address()).toBe('pigrecord/ListBuildingMsg.json?unitId=8&')
+  await ask(records.getWaitboardList, 1, 20)
+  expect(address()).toBe('ep/getTransferWaitList.json?currPage=1&pageSize=20&unitId=8&')
+  await ask(tasks.confirmToDo, {
+    locationId: '',
+    pigfixeventId: 60,
+    obj: [],
+    confirmPropResult: '{}',
+    eventOccurDate: '2026-05-08',
+    unitId: 7,
+  })
+  expect(body()).toMatchObject({ pigfixeventId: 60, unitId: '8' })
+})
+
+it('gives the new farm its breeding days right after it was made', async () => {
+  localStorage.removeItem('pigfarm')
+  const farms = new bizPigFarm()
+  const place = {
+    provinceName: '四川省',
+    cityName: '成都市',
+    districtName: '郫都区',
+    latitude: 30.8,
+    longitude: 103.9,
+  }
+  const cycleData = { weaning: '28', nonpregnant: '5', childCare: '50', fatten: '110' }
+  farms.setCurFarm({
+    unitId: 12,
+    farmName: '新场',
+    farmAddrs: '一组',
+    farmContact: '李四',
+    ...place,
+    cycleData,
+  })
+  await ask(farms.updateUnitsBreedingTemp, {
+    lactationDays: 28,
+    daysAfterLactation: 5,
+    childCareDays: 50,
+    fattenDays: 110,
+    estrusBreedingDays: 220,
+    pregnantDays: 114,
+  })
+  expect(body()).toMatchObject({ unitId: '12', lactationDays: 28 })
+
+  write('pigfarm', { curPigfarmId: '12', cityId: '510100' })
+  farms.setCurFarm({ unitId: 12, farmName: '老场', farmAddrs: '一组', farmContact: '李四', ...place })
+  expect(JSON.parse(localStorage.getItem('pigfarm')!)).toMatchObject({
+    curPigfarmName: '老场',
+    cityId: '510100',
+  })
+  expect(JSON.parse(localStorage.getItem('pigFarmConfig')!).cycleConfig.nurseryCycle).toBe('50')
+})
+
+it('puts each figure into its own field, whatever the order in which forms hand them over', async () => {
+  const records = new bizPigRec()
+  await ask(records.addSowSaleRec, 'sow', '2026-05-08', 'yuan', 'heads', 'kind')
+  expect(body()).toEqual({
+    unitId: '7',
+    pigtype: 'kind',
+    pigId: 'sow',
+    saleDate: '2026-05-08',
+    count: 'heads',
+    amount: 'yuan',
+  })
+  await ask(records.addMotherDeathRec, 'heads', 'sow', '2026-05-08', 'reason', 'kind')
+  expect(body()).toEqual({
+    pigtype: 'kind',
+    pigId: 'sow',
+    ttDate: '2026-05-08',
+    reasonId: 'reason',
+    count: 'heads',
+  })
+  await ask(
+    records.addWeaningRec,
+    'house',
+    'sow',
+    'day',
+    'weaned',
+    'kg',
+    'dead',
+    'sold',
+    'reason',
+    'birth kg',
+  )
+  expect(body()).toMatchObject({
+    count: 'weaned',
+    totalWeight: 'kg',
+    deathQty: 'dead',
+    saleQty: 'sold',
+    deathReasonId: 'reason',
+    bornAvgWeight: 'birth kg',
+  })
+})
+
+it.each([
+  [110, 110],
+  ['null', undefined],
+  [0, undefined],
+])('asks for the litters of stage %s as %s', async (infantmileSton, infanMilstoneId) => {
+  await ask(new bizPigRec().getBornDetail_v2, {
+    year_month: '2026-04',
+    pageIndex: 1,
+    pageSize: 20,
+    infantmileSton,
+  })
+  expect(body()).toEqual({ unitId: '7', yearMonth: '2026-04', pageIndex: 1, pageSize: 20, infanMilstoneId })
+  expect(localStorage.getItem('CurrentBirthDate')).toBe('2026-04')
+})
+
+it('keeps to a parity once asked for, and lets stored criteria override the page', async () => {
+  const search = async () => {
+    await ask(new bizPigManage().SearchPigData, { pageIndex: 0, pageSize: 50, milestoneIdList: '3' })
+    return body()
+  }
+  const page = { pageIndex: 0, pageSize: 50, unitId: '7' }
+  expect(await search()).toEqual({ ...page, milestoneIdList: '3' })
+  bizSearchParam.SetItem({ parity: 0, milestoneIdList: '4' })
+  expect(await search()).toEqual({ ...page, milestoneIdList: '4', parity: 0 })
+  bizSearchParam.SetItem({})
+  expect(await search()).toEqual({ ...page, milestoneIdList: '3', parity: '0' })
+})
+
+it('lists the sows of an immunisation without asking the server', () => {
+  localStorage.setItem('onSelectFunc', 'toDoimmPigSlec')
+  localStorage.setItem('imObjs', '{"result":1,"data":[]}')
+  const listed = vi.fn()
+  new bizPigManage().SearchPigData({ pageIndex: 0, pageSize: 50 }, listed, vi.fn())
+  expect(listed).toHaveBeenCalledWith('{"result":1,"data":[]}', 'nofreshType')
+  expect(fetched).not.toHaveBeenCalled()
+})
+
+it('finds the messenger log-in before and after the modules are known', async () => {
+  const user = new bizUser()
+  await ask(user.checkOpenId, 'o1', 'WX')
+  expect(fetched.mock.lastCall![0]).toBe('http://farm/api/uic/checkOpenId/o1.json?type=WX&')
+  localStorage.removeItem('QX_UIC')
+  await ask(user.checkOpenId, 'o1', 'WX')
+  expect(fetched.mock.lastCall![0]).toBe('/api/uic/checkOpenId/o1.json?type=WX&')
+})
