@@ -3,10 +3,11 @@ import { community } from './community'
 import type { Service } from './core/server'
 import { desk } from './desk'
 import { disease } from './disease'
+import { herd } from './herd'
 import { immune } from './immune'
 import { pictures } from './pictures'
 import { points } from './points'
 import { prices } from './prices'
 
 /** Every folder that answers requests. */
-export const services: Service[] = [account, community, desk, disease, immune, pictures, points, prices]
+export const services: Service[] = [account, community, desk, disease, herd, immune, pictures, points, prices]

@@ -53,7 +53,11 @@ export interface CalendarDay {
   '-10'?: number
 }
 /** `data` holds `currentDate` and seven days by their date, today first. */
-export const getTodoCalendar = get('/api/ep/getTodoCalendar', {}, gives<{ data: Record<string, CalendarDay> }>())
+export const getTodoCalendar = get(
+  '/api/ep/getTodoCalendar',
+  {},
+  gives<{ data: Record<string, CalendarDay> }>(),
+)
 
 export interface TodoPigRow {
   pigId: number

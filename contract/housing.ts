@@ -80,7 +80,11 @@ export const listColumns = post(
 )
 export const detailColumn = get('/api/pigrecord/detailColumn', { colId: Id }, gives<{ data: Pen }>())
 
-export const addLocColumns = post('/api/pigrecord/addLocColumns', { locType: Num, roomId: Name, colsQty: Num })
+export const addLocColumns = post('/api/pigrecord/addLocColumns', {
+  locType: Num,
+  roomId: Name,
+  colsQty: Num,
+})
 export const LocationReg = post('/api/pigrecord/LocationReg', { unitId: Maybe(Id), description: Name })
 export const editPigLocation = post('/api/pigrecord/editPigLocation', {
   locId: Id,

@@ -100,6 +100,10 @@ const batchRules = (days: CycleDays): Record<number, Rule> => ({
 
 const DAYS_AFTER_NO_HEAT = 7
 
+/** As a day number. */
+const startOf = (rule: Rule, from: string, noHeatOn: string | null) =>
+  Math.max(dayNumber(from) + rule.first, noHeatOn ? dayNumber(noHeatOn) + DAYS_AFTER_NO_HEAT : 0)
+
 function duty(
   rule: Rule,
   from: string,
@@ -107,9 +111,8 @@ function duty(
   about: Pick<Duty, 'todoId' | 'sow' | 'litter' | 'batch'>,
   noHeatOn: string | null = null,
 ): Duty {
-  const counted = dayNumber(from)
-  const start = Math.max(counted + rule.first, noHeatOn ? dayNumber(noHeatOn) + DAYS_AFTER_NO_HEAT : 0)
-  const end = dayOf(Math.max(counted + rule.last, start))
+  const start = startOf(rule, from, noHeatOn)
+  const end = dayOf(Math.max(dayNumber(from) + rule.last, start))
   return {
     kind: rule.kind,
     circle: rule.circle,
@@ -123,13 +126,13 @@ function duty(
   }
 }
 
+const countsFrom = (sow: SowNow) => (sow.stage === Stage.Gilt && sow.born_on) || sow.since
+
 /** What is next for the sows of a farm with these lengths. */
 export function sowDuties(days: CycleDays, today: string) {
   const rules = sowRules(days)
-  return (sow: SowNow) => {
-    const from = (sow.stage === Stage.Gilt && sow.born_on) || sow.since
-    return duty(rules[sow.stage], from, today, { todoId: String(sow.todo), sow }, sow.no_heat_on)
-  }
+  return (sow: SowNow) =>
+    duty(rules[sow.stage], countsFrom(sow), today, { todoId: String(sow.todo), sow }, sow.no_heat_on)
 }
 export const dutyOfSow = (ctx: Context, days: CycleDays, sow: SowNow) => sowDuties(days, ctx.today())(sow)
 
@@ -177,21 +180,23 @@ export const reminders = (ctx: Context, farm: number) =>
 /** Tells of which sows a reminder speaks today, whether it is on or not. */
 export function speaksOf(ctx: Context, days: CycleDays, reminder: Reminder) {
   const today = ctx.today()
-  const nextDuty = sowDuties(days, today)
+  const rules = sowRules(days)
   const isCheck = reminder.name === '返情检查' || reminder.name === '孕检'
   const isMove = reminder.name === '上产床'
+  // Active from `start` + days on, for as many days as it has effect.
+  const latest = addDays(today, -reminder.days)
+  const tooEarly = addDays(latest, -reminder.effect)
   return (sow: SowNow) => {
-    let from: string
+    let start = sow.since
     if (reminder.type === 1) {
       if (sow.stage !== reminder.event) return false
-      from = addDays(sow.since, reminder.days)
     } else {
-      const next = nextDuty(sow)
-      if (next.kind !== reminder.event) return false
-      from = addDays(next.start, reminder.days)
+      const rule = rules[sow.stage]
+      if (rule.kind !== reminder.event) return false
+      start = dayOf(startOf(rule, countsFrom(sow), sow.no_heat_on))
     }
-    if (today < from || today >= addDays(from, reminder.effect)) return false
-    if (isCheck) return !sow.checked_on || sow.checked_on < from
+    if (start > latest || start <= tooEarly) return false
+    if (isCheck) return !sow.checked_on || sow.checked_on < addDays(start, reminder.days)
     return !isMove || sow.house_type !== HouseType.Farrowing
   }
 }

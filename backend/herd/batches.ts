@@ -1,0 +1,333 @@
+import type { Taken } from '@contract/action'
+import { BatchStage, HouseType, PigKind, houseTypeNames } from '@contract/codes'
+import * as asked from '@contract/housing'
+import type { BatchChange } from '@contract/housing'
+import type { Context } from '../core/context'
+import { dayNumber } from '../core/dates'
+import { Refusal, refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import type { Who } from '../core/sessions'
+import { checkDay, kilos, mustBatch, mustPen, reason, whole, type Pen } from './checks'
+import { addHouse, addPen, houses, pensIn } from './houses'
+import { batches, type BatchNow } from './model/batches'
+import { cycleDays } from './model/duties'
+import { addEvent } from './model/events'
+import { litters } from './model/litters'
+
+const MOST = 9999
+const MOVE_REASONS = 42
+const DEATH_REASONS = 41
+
+/** How the pigs of a nursery batch become fattening pigs. */
+export const Finish = { InPlace: 45, ToOtherPen: 46, PenCleared: 47 } as const
+
+const batchIn = (ctx: Context, farm: number, pen: Pen): BatchNow | undefined =>
+  batches(ctx, farm, { pen: pen.id })[0]
+
+const stageIn = (houseType: number) =>
+  houseType === HouseType.Nursery ? BatchStage.Nursery : BatchStage.Fattening
+
+/** 161201-保1-1: the day, the house without the words that all of its kind share, the pen. */
+function batchCode(day: string, pen: Pen) {
+  const type = houseTypeNames[pen.house_type]
+  const typed = pen.house_name.replace(new RegExp(`^${type}`), '').replace(/舍$/, '')
+  const initial = pen.house_type === HouseType.Growing ? '成' : type[0]
+  return `${day.slice(2).replaceAll('-', '')}-${initial}${typed}-${pen.name}`
+}
+
+interface Pigs {
+  stage: number
+  stageOn: string
+  qty: number
+  /** Mean birth day as a number with its fraction. */
+  born: number
+  weight: number
+}
+
+/**
+ * The batch that newcomers find or open in a pen. Its mean age and weight count them in before their heads are
+ * booked, so the event that books them must follow.
+ */
+function receive(ctx: Context, who: Who, pen: Pen, day: string, pigs: Pigs) {
+  const there = batchIn(ctx, who.farm, pen)
+  if (!there) {
+    const { lastInsertRowid } = ctx.db
+      .prepare(
+        `insert into batch (farm, pen_id, code, stage, stage_on, opened_on, born_on, weight)
+           values (?, ?, ?, ?, ?, ?, ?, ?)`,
+      )
+      .run(who.farm, pen.id, batchCode(day, pen), pigs.stage, pigs.stageOn, day, pigs.born, pigs.weight)
+    return { id: Number(lastInsertRowid), isNew: true }
+  }
+  const mean = (before: number, added: number) =>
+    (before * there.cur + added * pigs.qty) / (there.cur + pigs.qty)
+  ctx.db
+    .prepare('update batch set born_on = ?, weight = ? where id = ?')
+    .run(mean(there.born, pigs.born), mean(there.weight, pigs.weight), there.id)
+  return { id: there.id, isNew: false }
+}
+
+/** A batch without pigs is closed, which frees its pen. */
+function settle(ctx: Context, who: Who, id: number, day: string): BatchChange {
+  if (batches(ctx, who.farm, { id })[0].cur > 0) return { data: { isClear: 0 } }
+  ctx.db.prepare('update batch set closed_on = ? where id = ?').run(day, id)
+  return { data: { isClear: 1 } }
+}
+
+/** Pigs bought in, or the pen's figures set to what was counted. */
+export function addBatchByType(
+  ctx: Context,
+  who: Who,
+  input: Taken<typeof asked.addBatchByType>,
+): BatchChange {
+  const pen = mustPen(ctx, who.farm, input.columnId)
+  return input.type === 2 ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input)
+}
+
+function buyIn(ctx: Context, who: Who, pen: Pen, input: Taken<typeof asked.addBatchByType>): BatchChange {
+  const qty = whole(input.qty, 1, MOST)
+  const age = whole(input.avgAge, 1, 400, '日龄')
+  const weight = kilos(input.avgWeight)
+  const day = checkDay(ctx, input.date)
+  const there = batchIn(ctx, who.farm, pen)
+  if (there) {
+    const { nursery_days, fatten_days } = cycleDays(ctx, who.farm)
+    const fits =
+      there.stage === BatchStage.Nursery ? age <= nursery_days : age >= nursery_days && age <= fatten_days
+    if (!fits) refuse('日龄不符合该栏的阶段')
+  }
+  const born = dayNumber(day) - age
+  const batch = receive(ctx, who, pen, day, {
+    stage: stageIn(pen.house_type),
+    stageOn: day,
+    qty,
+    born,
+    weight,
+  })
+  addEvent(ctx, who, { kind: 'buy', day, to_id: batch.id, qty, weight, result: age })
+  return { data: { isClear: 0 } }
+}
+
+function countPen(ctx: Context, who: Who, pen: Pen, input: Taken<typeof asked.addBatchByType>): BatchChange {
+  const qty = whole(input.qty, 0, MOST)
+  const day = ctx.today()
+  const there = batchIn(ctx, who.farm, pen)
+  if (!qty) {
+    if (!there) refuse('空栏的数量不能为0')
+    addEvent(ctx, who, { kind: 'adjust', day, to_id: there.id, qty: -there.cur })
+    return settle(ctx, who, there.id, day)
+  }
+  const born = dayNumber(day) - whole(input.avgAge, 0, 400, '日龄')
+  const weight = kilos(input.avgWeight)
+  if (there)
+    ctx.db.prepare('update batch set born_on = ?, weight = ? where id = ?').run(born, weight, there.id)
+  const { id } =
+    there ?? receive(ctx, who, pen, day, { stage: stageIn(pen.house_type), stageOn: day, qty, born, weight })
+  addEvent(ctx, who, { kind: 'adjust', day, to_id: id, qty: qty - (there?.cur ?? 0), weight })
+  return { data: { isClear: 0 } }
+}
+
+/** Weaned piglets get their pen. */
+export function addBatchByInfant(
+  ctx: Context,
+  who: Who,
+  input: Taken<typeof asked.addBatchByInfant>,
+): BatchChange {
+  const pen = mustPen(ctx, who.farm, input.columnId)
+  if (pen.house_type !== HouseType.Nursery && pen.house_type !== HouseType.Fattening)
+    refuse('请选择保育舍或育肥舍的栏')
+  const stage = stageIn(pen.house_type)
+  if ((batchIn(ctx, who.farm, pen)?.stage ?? stage) !== stage) refuse('目标栏的猪只阶段不同')
+  if (!input.infants.length) refuse('请选择仔猪')
+  for (const { infantId, trfQty } of input.infants) {
+    const [litter] = litters(ctx, who.farm, { id: infantId })
+    if (!litter?.weaned_on) refuse('该窝仔猪尚未断奶')
+    const qty = whole(trfQty, 1, MOST)
+    if (qty > litter.live) refuse('转入头数大于当前头数')
+    const day = checkDay(ctx, input.date)
+    if (day < litter.weaned_on) refuse('转入日期不能早于断奶日期')
+    const weight = litter.wean_qty ? litter.wean_weight / litter.wean_qty : 0
+    const batch = receive(ctx, who, pen, day, {
+      stage,
+      stageOn: day,
+      qty,
+      born: dayNumber(litter.born_on),
+      weight,
+    })
+    addEvent(ctx, who, { kind: 'litterin', day, litter_id: litter.id, to_id: batch.id, qty, weight })
+  }
+  return { data: { isClear: 0 } }
+}
+
+const movesTo: Record<number, number[]> = {
+  [HouseType.Nursery]: [HouseType.Nursery, HouseType.Fattening],
+  [HouseType.Fattening]: [HouseType.Fattening, HouseType.Growing],
+  [HouseType.Growing]: [HouseType.Growing],
+}
+
+/** Pigs move to another pen. On the way from a nursery to a fattening house they become fattening pigs. */
+export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editColumns>): BatchChange {
+  const from = mustBatch(ctx, who.farm, input.fromBatchId)
+  const pen = mustPen(ctx, who.farm, input.toColumnId)
+  if (pen.id === from.pen_id) refuse('请选择其他栏')
+  if (!movesTo[from.house_type]?.includes(pen.house_type)) refuse('不能转入该类型的栋舍')
+  const toFattening = from.house_type === HouseType.Nursery && pen.house_type === HouseType.Fattening
+  const there = batchIn(ctx, who.farm, pen)
+  if (there && there.stage !== from.stage && !toFattening) refuse('目标栏的猪只阶段不同')
+  const qty = whole(input.qty, 1, MOST)
+  if (qty > from.cur) refuse('调栏数量大于当前头数')
+  const weight = toFattening ? kilos(input.avgWeight) || refuse('请填写正确的重量') : from.weight
+  const why = reason(input.typeId, MOVE_REASONS)
+  const day = checkDay(ctx, input.date)
+
+  const growsUp = toFattening && from.stage === BatchStage.Nursery
+  const to = receive(ctx, who, pen, day, {
+    stage: growsUp ? BatchStage.Fattening : from.stage,
+    stageOn: growsUp ? day : from.stage_on,
+    qty,
+    born: from.born,
+    weight,
+  })
+  if (to.isNew) copyShots(ctx, who, from.id, to.id)
+  addEvent(ctx, who, { kind: 'move', day, batch_id: from.id, to_id: to.id, qty, weight, reason: why })
+  return settle(ctx, who, from.id, day)
+}
+
+/** What the pigs were given in their old pen is not due again in the new one. */
+function copyShots(ctx: Context, who: Who, from: number, to: number) {
+  ctx.db
+    .prepare(
+      `insert into shot_obj (shot_id, plan_id, obj_id, basis, given, qty)
+         select shot_id, plan_id, ?, basis, given, 0 from shot_obj
+         where obj_id = ? and basis = 0 and plan_id in (select id from plan_item where farm = ? and kind in (?, ?))`,
+    )
+    .run(to, from, who.farm, PigKind.Nursery, PigKind.Fattening)
+}
+
+export interface FinishedNursery {
+  batchId: number | null
+  day: string
+  type: number | null
+  penId: number | null
+  weight: number | null
+}
+
+/** The end of nursery: the pigs stay, go to a fattening pen, or the pen is cleared. */
+export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): BatchChange {
+  const batch = mustBatch(ctx, who.farm, end.batchId)
+  if (batch.stage !== BatchStage.Nursery) refuse('该批次不是保育阶段')
+  const type = reason(end.type, 43, '请选择转育肥方式')
+  const pen = type === Finish.ToOtherPen ? mustPen(ctx, who.farm, end.penId) : null
+  if (pen && pen.house_type !== HouseType.Fattening) refuse('请选择育肥舍的栏')
+  const weight = kilos(end.weight) || refuse('请填写正确的重量')
+  const day = checkDay(ctx, end.day)
+  if (day < batch.opened_on) refuse('日期与其他记录不符')
+
+  const finished = { kind: 'finish', day, batch_id: batch.id, weight, result: type } as const
+  if (pen && batchIn(ctx, who.farm, pen)) {
+    const pigs = { stage: BatchStage.Fattening, stageOn: day, qty: batch.cur, born: batch.born, weight }
+    addEvent(ctx, who, { ...finished, to_id: receive(ctx, who, pen, day, pigs).id, qty: batch.cur })
+    return settle(ctx, who, batch.id, day)
+  }
+  addEvent(ctx, who, finished)
+  if (type === Finish.PenCleared) {
+    addEvent(ctx, who, { kind: 'adjust', day, to_id: batch.id, qty: -batch.cur })
+    return settle(ctx, who, batch.id, day)
+  }
+  ctx.db
+    .prepare('update batch set stage = ?, stage_on = ?, weight = ?, pen_id = ?, code = ? where id = ?')
+    .run(
+      BatchStage.Fattening,
+      day,
+      weight,
+      pen?.id ?? batch.pen_id,
+      pen ? batchCode(day, pen) : batch.code,
+      batch.id,
+    )
+  return { data: { isClear: 0 } }
+}
+
+const pigKind = (batch: BatchNow) =>
+  batch.stage === BatchStage.Nursery ? PigKind.Nursery : PigKind.Fattening
+
+function leaving(batch: BatchNow, count: number | null) {
+  const qty = whole(count, 1, MOST)
+  return qty > batch.cur ? refuse('数量大于当前头数') : qty
+}
+
+export function sellPigs(ctx: Context, who: Who, input: Taken<typeof asked.addSaleRec>): BatchChange {
+  const batch = mustBatch(ctx, who.farm, input.batchId)
+  const qty = leaving(batch, input.count)
+  const day = checkDay(ctx, input.saleDate)
+  const weight = kilos(input.saleWeight)
+  addEvent(ctx, who, { kind: 'sale', day, batch_id: batch.id, pig_kind: pigKind(batch), qty, weight })
+  return settle(ctx, who, batch.id, day)
+}
+
+export function recordDeaths(
+  ctx: Context,
+  who: Who,
+  input: Taken<typeof asked.addUnitDeathPig>,
+): BatchChange {
+  const batch = mustBatch(ctx, who.farm, input.batchId)
+  const qty = leaving(batch, input.count)
+  const day = checkDay(ctx, input.ttDate)
+  const why = reason(input.reasonId, DEATH_REASONS)
+  addEvent(ctx, who, { kind: 'death', day, batch_id: batch.id, pig_kind: pigKind(batch), qty, reason: why })
+  return settle(ctx, who, batch.id, day)
+}
+
+/** The pen that was meant when it is free, else any free one, else a new one: pens in use are never touched. */
+function freePen(ctx: Context, who: Who, houseType: number, typedName: string): Pen {
+  const type = houseTypeNames[houseType]
+  const house =
+    houses(ctx, who.farm).find(one => one.type === houseType)?.id ??
+    addHouse(ctx, who, { locType: houseType, roomId: `${type}1舍`, colsQty: 0 })
+  const pens = pensIn(ctx, house)
+  const inUse = new Set(batches(ctx, who.farm).map(batch => batch.pen_id))
+  const free = pens.filter(pen => !inUse.has(pen.id))
+  const wanted = typedName.replace(type, '').replace(/栏$/, '')
+  const nextNumber = Math.max(0, ...pens.map(pen => Number(pen.name) || 0)) + 1
+  const id =
+    (free.find(pen => pen.name === wanted) ?? free[0])?.id ??
+    addPen(ctx, who, { locId: house, colName: String(nextNumber) })
+  return mustPen(ctx, who.farm, id)
+}
+
+const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : null)
+
+/** The pens of a farm that begins to keep records. Each is made or refused for itself. */
+export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.addBatchGuide>) {
+  const failobj: { failEarTag: string; failMsg: string }[] = []
+  for (const { type, colName, count, avgdays, avgWeight } of input.batchPigs)
+    try {
+      ctx.db.transaction(() => {
+        const nursery = whole(type, PigKind.Nursery, PigKind.Fattening, '类型') === PigKind.Nursery
+        const pigs = { qty: figure(count), avgAge: figure(avgdays), avgWeight: figure(avgWeight) }
+        const pen = freePen(ctx, who, nursery ? HouseType.Nursery : HouseType.Fattening, colName)
+        buyIn(ctx, who, pen, { ...pigs, type: 1, columnId: pen.id, toLocType: null, date: ctx.today() })
+      })()
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      failobj.push({ failEarTag: colName, failMsg: error.message })
+    }
+  return { data: { failobj } }
+}
+
+export const penPigs: Service = (on, ctx) => {
+  on.farmWrite(asked.addBatchByType, (input, who) => addBatchByType(ctx, who, input))
+  on.farmWrite(asked.addBatchByInfant, (input, who) => addBatchByInfant(ctx, who, input))
+  on.farmWrite(asked.editColumns, (input, who) => movePigs(ctx, who, input))
+  on.farmWrite(asked.finishBatch, (input, who) =>
+    finishBatch(ctx, who, {
+      batchId: input.batchId,
+      day: input.eventOccurDate,
+      type: input.finishType,
+      penId: input.transferColId,
+      weight: input.finishWeight,
+    }),
+  )
+  on.farmWrite(asked.addSaleRec, (input, who) => sellPigs(ctx, who, input))
+  on.farmWrite(asked.addUnitDeathPig, (input, who) => recordDeaths(ctx, who, input))
+  on.farmWrite(asked.addBatchGuide, (input, who) => addBatchGuide(ctx, who, input))
+}
