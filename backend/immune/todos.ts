@@ -1,10 +1,10 @@
-import { BatchStage, PigKind, Stage } from '@contract/codes'
+import { BatchStage, PigKind, Stage, inHerd } from '@contract/codes'
 import { PlanType } from '@contract/immune'
 import type { Context } from '../core/context'
 import { addDays, daysBetween } from '../core/dates'
-import { batches } from '../herd/model/batches'
-import { litters } from '../herd/model/litters'
-import { herd } from '../herd/model/sows'
+import { batches, type BatchNow } from '../herd/model/batches'
+import { litters, type LitterNow } from '../herd/model/litters'
+import { everySow, type SowNow } from '../herd/model/sows'
 import { plan, yearlyDay, type PlanRow } from './plan'
 
 /** A sow, litter or batch for which a plan item falls due. */
@@ -31,96 +31,136 @@ function counted<Row>(
   item: PlanRow,
   first: string,
   last: string,
-  rows: readonly Row[],
-  read: (row: Row) => Omit<DueObject, 'day'> & { start: string },
+  rows: Iterable<Row>,
+  startOf: (row: Row) => string | undefined,
+  read: (row: Row, day: string) => DueObject | null,
 ) {
   const from = addDays(first, -item.days!)
   const to = addDays(last, -item.days!)
+  const dueDays = new Map<string, string>()
   const due: DueObject[] = []
   for (const row of rows) {
-    const { start, ...object } = read(row)
-    if (start >= from && start <= to) due.push({ ...object, day: addDays(start, item.days!) })
+    const start = startOf(row)
+    if (!start || start < from || start > to) continue
+    let day = dueDays.get(start)
+    if (!day) dueDays.set(start, (day = addDays(start, item.days!)))
+    const object = read(row, day)
+    if (object) due.push(object)
   }
   return due
 }
 
+interface Sow {
+  id: number
+  entered: string
+  pregnantSince: string | undefined
+  pregnancy: number
+}
+/**
+ * Every plan item walks through the whole herd, whose rows are wide. What the plan asks of a sow is kept beside the
+ * herd's list, of which the model makes a new one as soon as a sow has changed.
+ */
+const narrowed = new WeakMap<readonly SowNow[], Map<number, Sow>>()
+function sowsOf(ctx: Context, farm: number) {
+  const list = everySow(ctx, farm)
+  let sows = narrowed.get(list)
+  if (sows) return sows
+  sows = new Map()
+  for (const { id, stage, since, basis, entered_on } of list)
+    if (inHerd(stage)) {
+      const pregnantSince = stage === Stage.Pregnant ? since : undefined
+      sows.set(id, { id, entered: entered_on, pregnantSince, pregnancy: basis })
+    }
+  narrowed.set(list, sows)
+  return sows
+}
+
+/** The latest farrowing of each sow; earlier ones no longer count. */
+function farrowings(ctx: Context, farm: number, since: string) {
+  const all = ctx.db
+    .prepare<[number, string], [sow: number, event: number, day: string]>(
+      `select sow_id, id, day from event
+         where farm = ? and kind = 'farrow' and day >= ? and void = 0 order by day, id`,
+    )
+    .raw()
+    .all(farm, since)
+  return new Map(all.map(farrowing => [farrowing[0], farrowing]))
+}
+
 function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[] {
-  const sows = herd(ctx, farm)
-  let due: DueObject[]
-  if (item.type === PlanType.Yearly) {
-    const year = Number(ctx.today().slice(0, 4))
-    const isOver = yearlyDay(item.month_day!, year) <= ctx.today()
-    due = (isOver ? [year, year + 1] : [year - 1, year]).flatMap(basis => {
-      const day = yearlyDay(item.month_day!, basis)
-      return day < first || day > last ? [] : sows.map(sow => ({ id: sow.id, basis, day, heads: 1 }))
-    })
-  } else if (item.type === PlanType.Pregnancy) {
-    const pregnant = sows.filter(sow => sow.stage === Stage.Pregnant)
-    due = counted(item, first, last, pregnant, sow => ({
-      id: sow.id,
-      basis: sow.basis,
-      heads: 1,
-      start: sow.since,
-    }))
-  } else {
-    // A later farrowing takes the place of the one before it.
-    const latest = new Map<number, { id: number; basis: number; start: string }>()
-    const farrowings = ctx.db
-      .prepare(
-        `select sow_id id, id basis, day start from event
-           where farm = ? and kind = 'farrow' and day >= ? and void = 0 order by day, id`,
-      )
-      .all(farm, addDays(first, -item.days!)) as { id: number; basis: number; start: string }[]
-    for (const farrowing of farrowings) latest.set(farrowing.id, farrowing)
-    const mothers = sows.filter(sow => latest.has(sow.id))
-    due = counted(item, first, last, mothers, sow => ({ ...latest.get(sow.id)!, heads: 1 }))
-  }
-  if (!due.length) return due
-  const entered = new Map(sows.map(sow => [sow.id, sow.entered_on]))
-  return due.filter(object => entered.get(object.id)! <= object.day)
+  const sows = sowsOf(ctx, farm)
+  // What fell due before she was typed in was her former owner's business.
+  const ours = (sow: Sow | undefined, basis: number, day: string) =>
+    sow && sow.entered <= day ? { id: sow.id, basis, day, heads: 1 } : null
+
+  if (item.type === PlanType.Pregnancy)
+    return counted(
+      item,
+      first,
+      last,
+      sows.values(),
+      sow => sow.pregnantSince,
+      (sow, day) => ours(sow, sow.pregnancy, day),
+    )
+  if (item.type === PlanType.Farrowing)
+    return counted(
+      item,
+      first,
+      last,
+      farrowings(ctx, farm, addDays(first, -item.days!)).values(),
+      ([, , day]) => day,
+      ([sow, event], day) => ours(sows.get(sow), event, day),
+    )
+  const year = Number(ctx.today().slice(0, 4))
+  const isOver = yearlyDay(item.month_day!, year) <= ctx.today()
+  return (isOver ? [year, year + 1] : [year - 1, year]).flatMap(basis => {
+    const day = yearlyDay(item.month_day!, basis)
+    if (day < first || day > last) return []
+    return [...sows.values()].map(sow => ours(sow, basis, day)).filter(object => object !== null)
+  })
 }
 
 function due(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[] {
   if (item.kind === PigKind.Sow) return sowsDue(ctx, farm, item, first, last)
-  if (item.kind === PigKind.Piglet)
-    return counted(item, first, last, litters(ctx, farm, { suckling: true, live: true }), litter => ({
-      id: litter.id,
-      basis: 0,
-      heads: litter.live,
-      start: litter.born_on,
-    }))
+  if (item.kind === PigKind.Piglet) {
+    const suckling = litters(ctx, farm, { suckling: true, live: true })
+    const read = (litter: LitterNow, day: string) => ({ id: litter.id, basis: 0, day, heads: litter.live })
+    return counted(item, first, last, suckling, litter => litter.born_on, read)
+  }
   const stage = item.kind === PigKind.Nursery ? BatchStage.Nursery : BatchStage.Fattening
-  return counted(item, first, last, batches(ctx, farm, { stage }), batch => ({
-    id: batch.id,
-    basis: 0,
-    heads: batch.cur,
-    start: batch.born_on,
-  }))
+  const read = (batch: BatchNow, day: string) => ({ id: batch.id, basis: 0, day, heads: batch.cur })
+  return counted(item, first, last, batches(ctx, farm, { stage }), batch => batch.born_on, read)
 }
 
 /** Leaves out what was done, spared or given up. */
 function stillOpen(ctx: Context, item: PlanRow, objects: DueObject[]) {
   if (!objects.length) return objects
-  const range = (values: number[]) =>
-    values.reduce(([a, b], n) => [Math.min(a, n), Math.max(b, n)], [1e15, 0])
-  const bases = range(objects.map(object => object.basis))
-  const ids = range(objects.map(object => object.id))
-  // Three years of records lie in this table: with one basis the ids narrow the search, else the bases do.
-  const closed = ctx.db
-    .prepare<unknown[], { obj_id: number; basis: number }>(
-      bases[0] === bases[1]
-        ? 'select obj_id, basis from shot_obj where plan_id = ? and basis = ? and obj_id between ? and ?'
-        : 'select obj_id, basis from shot_obj where plan_id = ? and basis between ? and ?',
-    )
-    .all(item.id, ...(bases[0] === bases[1] ? [bases[0], ...ids] : bases))
-  if (!closed.length) return objects
-  const done = new Map<number, Set<number>>()
-  for (const { obj_id, basis } of closed) {
-    const times = done.get(obj_id)
-    if (times) times.add(basis)
-    else done.set(obj_id, new Set([basis]))
+  let [low, high, first, last] = [Infinity, 0, Infinity, 0]
+  for (const { basis, id } of objects) {
+    low = Math.min(low, basis)
+    high = Math.max(high, basis)
+    first = Math.min(first, id)
+    last = Math.max(last, id)
   }
-  return objects.filter(object => !done.get(object.id)?.has(object.basis))
+  // Years of records lie in this table. Where all objects share a basis their numbers narrow the search.
+  if (low === high) {
+    const closed = ctx.db
+      .prepare<number[], number>(
+        'select obj_id from shot_obj where plan_id = ? and basis = ? and obj_id between ? and ?',
+      )
+      .pluck()
+      .all(item.id, low, first, last)
+    const done = new Set(closed)
+    return done.size ? objects.filter(object => !done.has(object.id)) : objects
+  }
+  const closed = ctx.db
+    .prepare<number[], string>(
+      "select basis || ' ' || obj_id from shot_obj where plan_id = ? and basis between ? and ?",
+    )
+    .pluck()
+    .all(item.id, low, high)
+  const done = new Set(closed)
+  return done.size ? objects.filter(object => !done.has(`${object.basis} ${object.id}`)) : objects
 }
 
 const openObjects = (ctx: Context, farm: number, item: PlanRow, first: string, last: string) =>
