@@ -37,6 +37,11 @@ export const titles: Record<string, string> = {
   houseType: '舍栏类型',
 }
 
+/** Dictionaries of reasons, by their `keyId`. */
+const Culling = 1
+const Death = 2
+const Fostering = 34
+
 /** These lists number the pigs in a way of their own. */
 const pigKinds = rowsOf({ 1: '母猪', 2: '育肥猪', 3: '保育猪', 4: '哺乳猪仔' })
 const houseTypes = rowsOf({ 0: '后备', 1: '待配', 2: '妊娠', 3: '产房', 4: '保育', 5: '育肥', 7: '育成' })
@@ -90,11 +95,11 @@ export async function rowsFor({ popName, reasonData = '', immuneData = '' }: Que
     case 'houseType':
       return houseTypes
     case 'leaveReason':
-      if (reasonData === 'empty3') return reasons(await ask(searchDiction, 2))
-      if (reasonData === 'empty2') return reasons(await ask(searchDiction, 1))
+      if (reasonData === 'empty3') return reasons(await ask(searchDiction, Death))
+      if (reasonData === 'empty2') return reasons(await ask(searchDiction, Culling))
       return reasons(JSON.parse(reasonData))
     case 'boardReason':
-      return reasons(await ask(searchDiction, 34))
+      return reasons(await ask(searchDiction, Fostering))
     case 'immuneList':
       return rowsIn(JSON.parse(immuneData) as Answer<{ obj: { id: number; vaccineName: string }[] }>, data =>
         data.obj.map(({ id, vaccineName }) => ({ id, label: vaccineName })),

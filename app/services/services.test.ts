@@ -8,6 +8,7 @@ import { bizPigRec } from './bizPigRec'
 import { bizSearchParam } from './bizSearchParam'
 import { bizTask } from './bizTask'
 import { bizUser } from './bizUser'
+import { service } from './operations'
 
 vi.mock('@phone/page', () => ({}))
 
@@ -165,4 +166,14 @@ it('finds the messenger log-in before and after the modules are known', async ()
   localStorage.removeItem('QX_UIC')
   await ask(user.checkOpenId, 'o1', 'WX')
   expect(fetched.mock.lastCall![0]).toBe('/api/uic/checkOpenId/o1.json?type=WX&')
+})
+
+it('takes the fields that an address names into its path, and the others behind it', async () => {
+  write('QX_PigRecord2', { api: 'http://farm' })
+  const deleteVaccine = service('QX_PigRecord2', 'immune').get('v1/deleteVaccine/:id')
+  await ask(deleteVaccine, { id: 31 })
+  expect(address()).toBe('immune/v1/deleteVaccine/31')
+  const records = service('QX_PigRecord2', 'diseases').get('v1/list/:disObjType')
+  await ask(records, { disObjType: 1, page: 0, size: 10 })
+  expect(address()).toBe('diseases/v1/list/1?page=0&size=10')
 })
