@@ -7,6 +7,7 @@ import { dayNumber } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
+import { copyShots } from '../immune/shots'
 import { checkDay, kilos, mustBatch, mustPen, reason, whole, type Pen } from './checks'
 import { addHouse, addPen, houses, pensIn } from './houses'
 import { batches, type BatchNow } from './model/batches'
@@ -188,20 +189,9 @@ export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editC
     born: from.born,
     weight,
   })
-  if (to.isNew) copyShots(ctx, who, from.id, to.id)
+  if (to.isNew) copyShots(ctx, from.id, to.id)
   addEvent(ctx, who, { kind: 'move', day, batch_id: from.id, to_id: to.id, qty, weight, reason: why })
   return settle(ctx, who, from.id, day)
-}
-
-/** What the pigs were given in their old pen is not due again in the new one. */
-function copyShots(ctx: Context, who: Who, from: number, to: number) {
-  ctx.db
-    .prepare(
-      `insert into shot_obj (shot_id, plan_id, obj_id, basis, given, qty)
-         select shot_id, plan_id, ?, basis, given, 0 from shot_obj
-         where obj_id = ? and basis = 0 and plan_id in (select id from plan_item where farm = ? and kind in (?, ?))`,
-    )
-    .run(to, from, who.farm, PigKind.Nursery, PigKind.Fattening)
 }
 
 export interface FinishedNursery {
