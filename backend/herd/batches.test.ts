@@ -1,0 +1,292 @@
+import { expect, it } from 'vitest'
+import type { HouseRow, PenWithBatch } from '@contract/housing'
+import { testBackend } from '../core/testing'
+import { herd } from '.'
+
+const MOVED = 42
+const BITTEN = 32
+
+/** A farm with two nursery pens, a fattening and a growing pen, and a farrowing house. */
+async function pigFarm(today = '2026-06-01') {
+  const back = testBackend([herd], today)
+  const user = back.login()
+  const add = (locType: number, roomId: string, colsQty = 0) =>
+    user.post('/api/pigrecord/addLocColumns', { locType, roomId, colsQty })
+  await add(3, '产房1舍')
+  await add(4, '保育1舍', 2)
+  await add(5, '育肥1舍', 2)
+  await add(7, '育成1舍', 1)
+  const houses = async () =>
+    (
+      await user.post('/api/pigrecord/listLocColumns', {
+        pageIndex: 1,
+        pageSize: 100,
+        locId: '',
+        locType: [],
+      })
+    ).data.locData as HouseRow[]
+  const pens: Record<string, number> = {}
+  for (const house of await houses()) {
+    const { colData } = (await user.post('/api/pigrecord/listColumns', { locId: house.locId, colId: '' }))
+      .data
+    for (const { colId, colName } of colData.noBatchList)
+      pens[house.locName[0] + house.locName[1] + colName] = colId
+  }
+  return {
+    ...back,
+    user,
+    houses,
+    /** Pens by house type and name, such as 保育1. */
+    pens,
+    pen: async (name: string) =>
+      (await user.get(`/api/pigrecord/detailColumn?colId=${pens[name]}&`)).data as PenWithBatch,
+    buy: (name: string, qty: number, avgAge: number, avgWeight: number) =>
+      user.post('/api/ep/addBatchByType', {
+        type: 1,
+        columnId: pens[name],
+        qty,
+        avgAge,
+        avgWeight,
+        date: back.ctx.today(),
+      }),
+    async move(from: string, to: string, qty: number, change = {}) {
+      const { batchId } = (await user.get(`/api/pigrecord/detailColumn?colId=${pens[from]}`)).data
+      return user.post('/api/ep/editColumns', {
+        fromBatchId: batchId,
+        toColumnId: pens[to],
+        qty,
+        avgWeight: '',
+        typeId: MOVED,
+        date: back.ctx.today(),
+        ...change,
+      })
+    },
+    async weanedLitter(earTag1: string, piglets: number, age: number) {
+      const buildingMsg = (await houses())[0].locId
+      const sow = {
+        earTag1,
+        buildingMsg,
+        pigVarieties: 1,
+        cycleId: 4,
+        days: age,
+        pregnancyNum: 1,
+        childQty: piglets,
+      }
+      await user.post('/api/pigrecord/PigReg', { ...sow, bornAvgWeight: 1.5 })
+      const sowId = back.ctx.db.prepare('select id from sow where tag = ?').pluck().get(earTag1)
+      const weaning = {
+        pigId: sowId,
+        weaningDate: back.ctx.today(),
+        count: piglets,
+        totalWeight: piglets * 7,
+      }
+      await user.post('/api/ep/addWeaningRec', { ...weaning, deathQty: 0, saleQty: 0 })
+      const waiting = await user.get(
+        '/api/ep/getSubfieldList?pageIndex=1&pageSize=100&todoDate=&locationId=&',
+      )
+      return waiting.data.result.find((litter: { earTag: string }) => litter.earTag === earTag1)
+        .infantId as number
+    },
+  }
+}
+
+it('pigs are bought in, joined by weaned ones, moved, fattened and sold until their pens are free', async () => {
+  const farm = await pigFarm()
+  const { user, pens } = farm
+  await farm.buy('保育1', 20, 30, 8)
+  const bought = await farm.pen('保育1')
+  expect(bought).toMatchObject({
+    batchCode: '260601-保1-1',
+    milstoneId: 120,
+    curQty: 20,
+    avgAge: 30,
+    expEndDate: '2026-07-11',
+    endRemainDay: 40,
+    weightMean: 24.5,
+    locTypeId: 4,
+    isNewBatch: false,
+  })
+
+  const litter = await farm.weanedLitter('A1', 10, 24)
+  const housed = { columnId: pens['保育1'], date: '2026-06-01' }
+  await user.post('/api/ep/addBatchByInfant', { ...housed, infants: [{ infantId: litter, trfQty: '4' }] })
+  const waiting = () => user.get('/api/ep/getSubfieldList?pageIndex=1&pageSize=10&todoDate=2026-06-01&')
+  expect((await waiting()).data.result).toMatchObject([{ currentNumber: 6, subfieldQty: 4, weaningQty: 10 }])
+  await user.post('/api/ep/addBatchByInfant', { ...housed, infants: [{ infantId: litter, trfQty: 6 }] })
+  expect((await waiting()).data).toEqual({ count: 0, result: [] })
+  // 20 pigs of 30 days and 8 kg, 10 of 24 days and 7 kg
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 30, avgAge: 28, avgWeight: 7.67 })
+
+  farm.setDay('2026-07-13')
+  expect((await farm.move('保育1', '保育2', 12)).data).toEqual({ isClear: 0 })
+  expect(await farm.pen('保育2')).toMatchObject({ milstoneId: 120, avgAge: 70, avgWeight: 7.67, curQty: 12 })
+  expect((await farm.move('保育1', '育肥1', 18, { avgWeight: '25' })).data).toEqual({ isClear: 1 })
+  expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true, colName: '1' })
+  expect(await farm.pen('育肥1')).toMatchObject({ milstoneId: 130, avgWeight: 25, batchCode: '260713-育1-1' })
+
+  const { batchId } = await farm.pen('育肥1')
+  const dead = { batchId, ttDate: '2026-07-13', count: '3', reasonId: BITTEN }
+  expect((await user.post('/api/ep/addUnitDeathPig', dead)).data).toEqual({ isClear: 0 })
+  const sale = { batchId, saleDate: '2026-07-13', saleWeight: '104', pigtype: 4, amount: 1 }
+  expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 16 })).msg).toBe('数量大于当前头数')
+  expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 5 })).data).toEqual({ isClear: 0 })
+  expect(await farm.pen('育肥1')).toMatchObject({ totalQty: 18, deadQty: 3, saleQty: 5, curQty: 10 })
+  expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 10 })).data).toEqual({ isClear: 1 })
+  expect((await farm.houses()).map(house => [house.locName, house.pigQty, house.batchQty])).toEqual([
+    ['产房1舍', 1, 0],
+    ['保育1舍', 12, 1],
+    ['育肥1舍', 0, 0],
+    ['育成1舍', 0, 0],
+  ])
+})
+
+it.each([
+  { type: 45, to: '保育1', code: '260601-保1-1', stage: 130, heads: 20, inOldPen: 20 },
+  { type: 46, to: '育肥1', code: '260706-育1-1', stage: 130, heads: 20, inOldPen: undefined },
+  { type: 46, to: '育肥2', code: '260601-育1-2', stage: 130, heads: 25, inOldPen: undefined },
+  { type: 47, to: '保育1', code: undefined, stage: undefined, heads: undefined, inOldPen: undefined },
+])('at the end of nursery (way $type) the pen $to holds $heads pigs', async ({ type, to, ...expected }) => {
+  const farm = await pigFarm()
+  await farm.buy('保育1', 20, 35, 9)
+  await farm.buy('育肥2', 5, 80, 30)
+  farm.setDay('2026-07-06')
+  const { batchId } = await farm.pen('保育1')
+  const end = { finishType: String(type), transferColId: farm.pens[to], finishWeight: '25' }
+  const finish = () =>
+    farm.user.post('/api/ep/finishBatch', { batchId, eventOccurDate: '2026-07-06', ...end })
+  expect((await finish()).result).toBe(1)
+  const pen = await farm.pen(to)
+  expect(pen.batchCode).toBe(expected.code)
+  expect(pen.milstoneId).toBe(expected.stage)
+  expect(pen.curQty).toBe(expected.heads)
+  expect((await farm.pen('保育1')).curQty).toBe(expected.inOldPen)
+  expect((await finish()).result).toBe(0)
+})
+
+it('a count sets the figures of a pen, opens an empty one and clears it at 0', async () => {
+  const farm = await pigFarm()
+  const count = (qty: number | string, avgAge: number | string = 50, avgWeight: number | string = 14) =>
+    farm.user.post('/api/ep/addBatchByType', {
+      type: 2,
+      columnId: farm.pens['保育1'],
+      qty,
+      avgAge,
+      avgWeight,
+      date: '',
+    })
+  expect((await count(0)).msg).toBe('空栏的数量不能为0')
+  expect((await count('')).msg).toBe('请填写正确的数量')
+  await count(12)
+  await count(9, 52, 15)
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 9, totalQty: 9, avgAge: 52, avgWeight: 15 })
+  expect((await count(0, '', '')).data).toEqual({ isClear: 1 })
+  expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
+})
+
+it('refuses what the pens and their pigs do not allow', async () => {
+  const farm = await pigFarm()
+  await farm.buy('保育1', 20, 30, 8)
+  await farm.buy('育肥1', 10, 90, 40)
+  await farm.buy('保育2', 5, 60, 20)
+  const inPlace = { finishType: 45, transferColId: '', finishWeight: 20, eventOccurDate: '2026-06-01' }
+  await farm.user.post('/api/ep/finishBatch', { ...inPlace, batchId: (await farm.pen('保育2')).batchId })
+  const litter = await farm.weanedLitter('A1', 10, 24)
+  const house = (infantId: number, trfQty: number, name: string, date = '2026-06-01') =>
+    farm.user.post('/api/ep/addBatchByInfant', {
+      columnId: farm.pens[name],
+      date,
+      infants: [{ infantId, trfQty }],
+    })
+  const stranger = farm.login()
+  const { batchId } = await farm.pen('保育1')
+  const refusals: [Promise<{ result: number; msg: string }>, string][] = [
+    [farm.buy('保育1', 5, 71, 8), '日龄不符合该栏的阶段'],
+    [farm.buy('育肥1', 5, 69, 8), '日龄不符合该栏的阶段'],
+    [farm.buy('保育1', 0, 30, 8), '请填写正确的数量'],
+    [farm.buy('保育1', 5, 30, 1000), '请填写正确的重量'],
+    [farm.buy('没有', 5, 30, 8), '没有找到该栏'],
+    [farm.move('保育1', '保育1', 5), '请选择其他栏'],
+    [farm.move('保育1', '育成1', 5), '不能转入该类型的栋舍'],
+    [farm.move('育肥1', '保育1', 5), '不能转入该类型的栋舍'],
+    [farm.move('保育1', '保育2', 5), '目标栏的猪只阶段不同'],
+    [farm.move('保育1', '育肥1', 21, { avgWeight: 25 }), '调栏数量大于当前头数'],
+    [farm.move('保育1', '育肥1', 5), '请填写正确的重量'],
+    [farm.move('保育1', '育肥1', 5, { avgWeight: 25, typeId: BITTEN }), '请选择原因'],
+    [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: '2026-06-02' }), '日期不能晚于今天'],
+    [house(litter, 11, '保育1'), '转入头数大于当前头数'],
+    [house(litter, 5, '保育1', '2026-05-31'), '转入日期不能早于断奶日期'],
+    [house(litter, 5, '保育2'), '目标栏的猪只阶段不同'],
+    [house(litter, 5, '育成1'), '请选择保育舍或育肥舍的栏'],
+    [farm.user.post('/api/ep/finishBatch', { ...inPlace, batchId, finishType: 46 }), '没有找到该栏'],
+    [farm.user.post('/api/ep/finishBatch', { ...inPlace, batchId, finishWeight: 0 }), '请填写正确的重量'],
+    [stranger.post('/api/ep/finishBatch', { ...inPlace, batchId }), '请选择栏'],
+    [stranger.post('/api/pigrecord/removeColumns', { colId: farm.pens['育成1'] }), '没有找到该栏'],
+  ]
+  for (const [answer, msg] of refusals) expect(await answer).toEqual({ result: 0, msg })
+  expect((await farm.houses()).map(one => one.pigQty)).toEqual([11, 25, 10, 0])
+})
+
+it('houses and pens are named once, and go only when they are empty', async () => {
+  const farm = await pigFarm()
+  const { user, pens } = farm
+  await farm.buy('保育1', 20, 30, 8)
+  await farm.weanedLitter('A1', 10, 24)
+  const [farrowing, nursery, fattening] = (await farm.houses()).map(house => house.locId)
+  const change = async (action: string, body: object) =>
+    (await user.post(`/api/pigrecord/${action}`, body)).msg
+  expect(await change('addLocColumns', { locType: 4, roomId: '保育1舍', colsQty: 3 })).toBe('已有同名栋舍')
+  expect(await change('editPigLocation', { locId: fattening, roomId: '保育1舍' })).toBe('已有同名栋舍')
+  expect(await change('deletePigLocation', { locId: nursery })).toBe('该舍还有猪，不能删除')
+  expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('已有同名栏')
+  expect(await change('editColumnsName', { colId: pens['保育2'], colName: '12345' })).toBe(
+    '栏名称应为1到4个字',
+  )
+  expect(await change('removeColumns', { colId: pens['保育1'] })).toBe('该栏还有猪，不能删除')
+
+  expect(await change('removeColumns', { colId: pens['保育2'] })).toBe('')
+  expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('')
+  expect(await change('deletePigLocation', { locId: fattening })).toBe('')
+  expect(await change('editPigLocation', { locId: nursery, roomId: '育肥1舍' })).toBe('')
+  expect(await change('LocationReg', { description: '' })).toBe('')
+  expect((await farm.houses()).map(house => [house.locName, house.locType, house.colsQty])).toEqual([
+    ['产房1舍', 3, 0],
+    ['育肥1舍', 4, 2],
+    ['育成1舍', 7, 1],
+    ['默认', 6, 0],
+  ])
+  // A sow and her weaned piglets are still there.
+  expect(await change('deletePigLocation', { locId: farrowing })).toBe('该舍还有猪，不能删除')
+})
+
+it('the pens of a new farm are made one by one, beside those in use', async () => {
+  const farm = await pigFarm()
+  await farm.buy('保育1', 20, 30, 8)
+  const pen = (type: number, colName: string, count = '10') => ({
+    type,
+    colName,
+    count,
+    avgdays: '40',
+    avgWeight: '.5',
+  })
+  const batchPigs = [
+    pen(3, '保育1栏'),
+    pen(3, '保育2栏', '0'),
+    pen(3, '保育3栏'),
+    pen(4, '育肥2栏', 'x'),
+    pen(4, '育肥2栏'),
+  ]
+  const { data } = await farm.user.post('/api/pigrecord/addBatchGuide', { test1: '', test2: '', batchPigs })
+  expect(data.failobj).toEqual([
+    { failEarTag: '保育2栏', failMsg: '请填写正确的数量' },
+    { failEarTag: '育肥2栏', failMsg: '请填写正确的数量' },
+  ])
+  expect(
+    (await farm.houses()).map(house => [house.locName, house.batchQty, house.colsQty, house.pigQty]),
+  ).toEqual([
+    ['产房1舍', 0, 0, 0],
+    ['保育1舍', 3, 3, 40],
+    ['育肥1舍', 1, 2, 10],
+    ['育成1舍', 0, 1, 0],
+  ])
+  expect((await farm.pen('育肥2')).curQty).toBe(10)
+})
