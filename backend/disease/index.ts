@@ -18,7 +18,7 @@ import { symptoms, types } from './symptoms'
 import { askVet, conversations, replies } from './vet'
 
 const MOST_ROWS = 1000
-const pageOf = ({ page, size }: { page: number | null; size: number | null }) =>
+const rowsOf = ({ page, size }: { page: number | null; size: number | null }) =>
   [Math.max(page ?? 0, 0), Math.min(Math.max(size ?? MOST_ROWS, 1), MOST_ROWS)] as const
 
 export const disease: Service = (on, ctx, app) => {
@@ -31,7 +31,7 @@ export const disease: Service = (on, ctx, app) => {
 
   on.read(asked.diseaseList, ({ disObjType, ...sent }, who) => {
     const kind = disObjType ?? asked.DiseaseKind.All
-    const [page, size] = pageOf(sent)
+    const [page, size] = rowsOf(sent)
     return {
       data: { disObjType: kind, pageIndex: page, disData: diseasePage(ctx, who, kind, page, size) },
     }
@@ -55,7 +55,7 @@ export const disease: Service = (on, ctx, app) => {
     data: { conversations: page ? [] : conversations(ctx, who, diseaseRecId ?? 0) },
   }))
   on.read(asked.diseaseReplies, ({ conversationId, ...sent }, who) => ({
-    data: { obj: replies(ctx, who, conversationId, ...pageOf(sent)) },
+    data: { obj: replies(ctx, who, conversationId, ...rowsOf(sent)) },
   }))
   on.farmWrite(asked.askVet, ({ conversationId, askContent }, who) => ({
     data: { obj: askVet(ctx, who, conversationId, askContent) },
