@@ -1,0 +1,130 @@
+import type { Frame } from '@playwright/test'
+import { expect, test, type Phone } from './system'
+
+/** What a page does with the phone, from inside its frame; `heard` collects what comes back. */
+async function inside(phone: Phone, title: string) {
+  const element = await phone.page.waitForSelector(`iframe[title="${title}"]`)
+  const frame = (await element.contentFrame())!
+  await frame.waitForSelector('#app > *')
+  return frame
+}
+type Heard = Window & { heard: unknown[] }
+const call = (frame: Frame, ...calls: [name: string, ...args: unknown[]][]) =>
+  frame.evaluate(calls => {
+    const page = window as unknown as Heard
+    page.heard ??= []
+    for (const [name, ...args] of calls)
+      window.parent.phone!.call(window, name as string, JSON.stringify(args), answer =>
+        page.heard.push(answer),
+      )
+  }, calls)
+const heard = (frame: Frame) => frame.evaluate(() => (window as unknown as Heard).heard)
+const windows = (phone: Phone) =>
+  phone.page
+    .locator('iframe:not([inert])')
+    .evaluateAll(frames => frames.map(frame => (frame as HTMLElement).title))
+
+test.beforeEach(async ({ phone }) => {
+  await phone.open()
+  await inside(phone, 'root')
+})
+
+test('a window that is open comes to the front with its state; closing it takes its popovers along', async ({
+  phone,
+}) => {
+  await phone.openWindow('QX_SubAcctAdd')
+  const field = phone.on('QX_SubAcctAdd/content').getByPlaceholder('请输入短信邀请码')
+  await field.fill('123')
+  await phone.openWindow('QX_userset')
+  await inside(phone, 'QX_userset')
+  await expect(field).toBeHidden()
+  await phone.openWindow('QX_SubAcctAdd')
+  await expect(field).toHaveValue('123')
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  await call(form, ['closeWindow', 'notOpen'], ['closeWindow', 'QX_SubAcctAdd'])
+  await expect.poll(() => windows(phone)).toEqual(['QX_userset'])
+})
+
+test('a page that closes itself still finishes its script, in order, and hears nothing afterwards', async ({
+  phone,
+}) => {
+  await phone.openWindow('QX_userset')
+  const below = await inside(phone, 'QX_userset')
+  await call(below, ['subscribe', 'news'])
+  await phone.openWindow('QX_SubAcctAdd')
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  await call(
+    form,
+    ['publish', 'news', 'first'],
+    ['closeWindow', 'QX_SubAcctAdd'],
+    ['publish', 'news', '"二"\u2028'],
+    ['toast', '已保存', 2000, 5],
+    ['openWindow', 'QX_SubAcct', 'QX_SubAcct'],
+  )
+  await expect(phone.toast('已保存')).toBeVisible()
+  await inside(phone, 'QX_SubAcct')
+  expect(await heard(below)).toEqual(['first', '"二"\u2028'])
+})
+
+test('questions asked together come one after another, each with its own answer; the typed field keeps the cursor', async ({
+  phone,
+}) => {
+  await phone.openWindow('QX_SubAcctAdd')
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  const field = phone.on('QX_SubAcctAdd/content').getByPlaceholder('请输入短信邀请码')
+  await field.focus()
+  await call(form, ['confirm', '提示', '一', ['是', '否']], ['confirm', '', '二', ['甲', '乙', '丙']])
+  await expect(phone.page.locator('.dialog')).toContainText('一')
+  await phone.press('否')
+  await phone.press('丙')
+  await expect(phone.page.locator('.dialog')).toHaveCount(0)
+  expect(await heard(form)).toEqual([1, 2])
+  await phone.page.keyboard.type('88')
+  await expect(field).toHaveValue('88')
+})
+
+test('back closes the front window, by the browser and by Escape, and never leaves the app', async ({
+  phone,
+}) => {
+  for (const name of ['QX_SubAcct', 'QX_SubAcctAdd', 'QX_userset', 'QX_copyright']) {
+    await phone.openWindow(name)
+    await inside(phone, name)
+  }
+  await phone.page.goBack()
+  await expect.poll(() => windows(phone)).toEqual(['QX_userset'])
+  await phone.page.keyboard.press('Escape')
+  await expect.poll(() => windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  await call(form, ['takeBackKey'])
+  for (let press = 0; press < 10; press++) await phone.page.goBack()
+  await expect.poll(async () => (await heard(form)).length).toBe(10)
+  expect(await windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
+})
+
+test('a page that breaks while it starts, or does not exist, takes nothing else down', async ({ phone }) => {
+  await phone.page.route('**/assets/QX_copyright*.js', route =>
+    route.fulfill({
+      contentType: 'text/javascript',
+      body: 'export default { setup() { throw new Error("broken") } }',
+    }),
+  )
+  await phone.openWindow('QX_copyright')
+  await expect(phone.on('QX_copyright').getByText('页面打开出错了')).toBeVisible()
+  await phone.on('QX_copyright').getByText('返回').click()
+  await phone.openWindow('QX_nowhere')
+  await expect(phone.toast('该功能暂未开放')).toBeVisible()
+  await expect.poll(() => windows(phone)).toEqual(['root'])
+})
+
+test('on a desktop the app is one phone that keeps its size; on a phone it fills the screen', async ({
+  phone,
+}) => {
+  const size = async (width: number, height: number) => {
+    await phone.page.setViewportSize({ width, height })
+    const box = await phone.page.locator('#phone').boundingBox()
+    return [box!.width, box!.height]
+  }
+  expect(await size(1400, 900)).toEqual([390, 844])
+  expect(await size(1000, 700)).toEqual([390, 844])
+  expect(await size(360, 640)).toEqual([360, 640])
+})
