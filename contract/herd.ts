@@ -82,6 +82,9 @@ const GuideSow = Rec({
   fatherIndex: Maybe(Text),
   stateDate: Maybe(Text),
 })
+/** How an entry's texts are read. */
+export const guideFigures = Rec({ milestoneId: Id, stateDays: Num, birthTimes: Num })
+export const guideLitter = Rec({ birthCount: Num, livingCount: Num, birthWeight: Num })
 export interface GuideFailure {
   failEarTag: string
   failMsg: string
@@ -389,20 +392,19 @@ export const eventProcess = post(
   }>(),
 )
 
+/** 0 in heat again, 1 mated, 2 not yet in heat */
+export const heatFeedback = Rec({ feedBackCode: Id })
+export const finishFeedback = Rec({ finishType: Id, transferColId: Id, finishWeight: Num })
+
 // Records by month
 
-export const getBreedRec = post(
-  '/api/ep/getBreedRec',
-  page,
-  gives<{
-    data: {
-      yearMonth: string
-      /** Sows, and the number of matings. */
-      count: number
-      list: number
-    }[]
-  }>(),
-)
+export interface BreedMonth {
+  yearMonth: string
+  /** Sows, and the number of matings. */
+  count: number
+  list: number
+}
+export const getBreedRec = post('/api/ep/getBreedRec', page, gives<{ data: BreedMonth[] }>())
 export interface BreedRecord {
   pigid: number
   earTag1: string
@@ -518,11 +520,15 @@ export const getWeaningRec_v2 = post(
   gives<{ data: { result: WeaningRecord[] } }>(),
 )
 
+export interface BoardMonth {
+  yearMonth: string
+  recCount: number
+}
 const boardPage = { ...farm, currPage: Num, pageSize: Num }
 export const getBoardRecMonth = get(
   '/api/ep/getBoardRecMonth',
   boardPage,
-  gives<{ data: { result: { yearMonth: string; recCount: number }[] } }>(),
+  gives<{ data: { result: BoardMonth[] } }>(),
 )
 export interface BoardRecord {
   boardQty: number
@@ -550,10 +556,17 @@ export const getTransferWaitList = get(
   gives<{ data: { count: number; result: WaitingLitter[] } }>(),
 )
 
+/** In heads. */
+export interface DepartureMonth {
+  yearMonth: string
+  saleCount: number
+  ttCount: number
+  deathCount: number
+}
 export const getDepartureSummary = post(
   '/api/ep/getDepartureSummary',
   page,
-  gives<{ data: { yearMonth: string; saleCount: number; ttCount: number; deathCount: number }[] }>(),
+  gives<{ data: DepartureMonth[] }>(),
 )
 export interface SaleRecord {
   /** Empty for piglets and batches. */

@@ -3,7 +3,7 @@ import { TypeCompiler } from '@sinclair/typebox/compiler'
 import { TransformDecodeError, Value } from '@sinclair/typebox/value'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
-import { WrongValue } from '@contract/fields'
+import { WrongValue, type Read } from '@contract/fields'
 import type { Context } from './context'
 import { Refusal, refuse } from './replies'
 import { NO_ONE, whoAsks, type Who } from './sessions'
@@ -14,11 +14,11 @@ type WriteHandler<A> = (input: Taken<A>, who: Who) => Given<A>
 /** A body that doesn't fit its schema is refused in words before any handler sees it. */
 export function reader<T extends TSchema>(schema: T) {
   const check = TypeCompiler.Compile(schema)
-  return (sent: unknown) => {
+  return (sent: unknown): Read<T> => {
     const whole = Value.Default(schema, sent)
     if (!check.Check(whole)) refuse('请求内容不正确')
     try {
-      return check.Decode(whole)
+      return check.Decode(whole) as Read<T>
     } catch (error) {
       if (error instanceof TransformDecodeError && error.error instanceof WrongValue)
         refuse(error.error.message)

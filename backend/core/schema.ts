@@ -70,7 +70,7 @@ CREATE INDEX event_stage ON event (sow_id, id, stage, day) WHERE stage IS NOT NU
 CREATE INDEX event_house ON event (sow_id, id, house_id) WHERE house_id IS NOT NULL AND void = 0;
 CREATE INDEX event_noheat ON event (sow_id, id) WHERE kind = 'noheat' AND void = 0;
 CREATE INDEX event_check ON event (sow_id, id, result, day) WHERE kind = 'check' AND void = 0;
-CREATE INDEX event_kind ON event (farm, kind, day);
+CREATE INDEX event_kind ON event (farm, kind, day) WHERE void = 0;
 CREATE INDEX event_at ON event (farm, at);
 
 CREATE TABLE reminder (${id}, ${farm}, name TEXT NOT NULL, type INTEGER NOT NULL, event INTEGER NOT NULL,

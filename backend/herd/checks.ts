@@ -1,9 +1,12 @@
 import { dictionaries, inHerd } from '@contract/codes'
+import type { Skipped } from '@contract/herd'
 import type { Context } from '../core/context'
 import { isDay } from '../core/dates'
-import { refuse } from '../core/replies'
+import { Refusal, refuse } from '../core/replies'
+import type { Who } from '../core/sessions'
 import { batches, type BatchNow } from './model/batches'
-import { sowNow } from './model/sows'
+import { litters } from './model/litters'
+import { mustSow, sowNow, type SowNow } from './model/sows'
 
 /** Checks that many forms share, each with its one text. */
 
@@ -74,3 +77,22 @@ export const mustPen = (ctx: Context, farm: number, id: number | null): Pen =>
 /** The batch that is in its pen. */
 export const mustBatch = (ctx: Context, farm: number, id: number | null): BatchNow =>
   batches(ctx, farm, { id, open: true })[0] ?? refuse('请选择栏')
+
+/** So no piglet is ever left without a record. */
+export function mayLeave(ctx: Context, sow: SowNow) {
+  if (litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length)
+    refuse('还有哺乳仔猪，请先寄养或断奶')
+}
+
+/** Does the work for each sow that allows it, and tells why the others stay as they are. */
+export function eachSow(ctx: Context, who: Who, ids: number[], work: (sow: SowNow) => void): Skipped[] {
+  return ids.flatMap(id => {
+    try {
+      work(mustSow(ctx, who.farm, id))
+      return []
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      return [{ objId: id, eartag: sowNow(ctx, who.farm, id)?.tag ?? '', msg: error.message, skipType: 2 }]
+    }
+  })
+}

@@ -1,22 +1,9 @@
 import { BatchStage, HouseType, Stage } from '@contract/codes'
 import type { Context } from '../../core/context'
-import * as dates from '../../core/dates'
+import { addDays, dayNumber, dayOf } from '../../core/dates'
 import { batches, type BatchNow } from './batches'
 import { litters, type LitterNow } from './litters'
 import { herd, type SowNow } from './sows'
-
-/** The same few thousand days come up for every animal: each is worked out once. */
-function once<From, To>(work: (from: From) => To) {
-  const known = new Map<From, To>()
-  return (from: From) => {
-    let result = known.get(from)
-    if (result === undefined) known.set(from, (result = work(from)))
-    return result
-  }
-}
-const dayNumber = once(dates.dayNumber)
-const dayOf = once(dates.dayOf)
-const addDays = (day: string, days: number) => dayOf(dayNumber(day) + days)
 
 /** The lengths that a farm sets. Those of nursery and fattening are ages. */
 export interface CycleDays {

@@ -96,22 +96,30 @@ const atHand = remembered<LitterNow>(
 
 export interface LitterPick {
   id?: number | null
+  ids?: number[]
   sow?: number | null
   suckling?: boolean
   live?: boolean
 }
 
 /**
- * Litters of the farm, oldest first. One litter or the litters of one sow are found whatever their age; without
+ * Litters of the farm, oldest first. Those named by id or by their sow are found whatever their age; without
  * either it is the litters at hand: suckling, or weaned with piglets that have no pen yet.
  */
 export function litters(ctx: Context, farm: number, pick: LitterPick = {}): readonly LitterNow[] {
   const some =
     pick.id !== undefined
       ? read(ctx, '+l.farm = ? and l.id = ?', farm, pick.id)
-      : pick.sow !== undefined
-        ? read(ctx, '+l.farm = ? and l.sow_id = ?', farm, pick.sow)
-        : atHand(ctx, farm)
+      : pick.ids
+        ? read(
+            ctx,
+            '+l.farm = ? and l.id in (select value from json_each(?))',
+            farm,
+            JSON.stringify(pick.ids),
+          )
+        : pick.sow !== undefined
+          ? read(ctx, '+l.farm = ? and l.sow_id = ?', farm, pick.sow)
+          : atHand(ctx, farm)
   if (pick.suckling === undefined && pick.live === undefined) return some
   return some.filter(
     litter =>

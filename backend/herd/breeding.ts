@@ -1,0 +1,124 @@
+import type { Taken } from '@contract/action'
+import { Stage } from '@contract/codes'
+import * as asked from '@contract/herd'
+import type { Context } from '../core/context'
+import { refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import type { Who } from '../core/sessions'
+import { checkDay, checkHouse, plainTag, reason, whole } from './checks'
+import { addEvent } from './model/events'
+import { mustSow } from './model/sows'
+
+const NOT_PREGNANT = '该母猪不在妊娠期'
+
+/** How a pregnancy check ends, and the stage she comes into; a good one changes nothing. */
+export const Check = { Pregnant: 1, Aborted: 2, Returned: 3, Empty: 4 } as const
+const stageAfter: Record<number, number | null> = {
+  [Check.Pregnant]: null,
+  [Check.Aborted]: Stage.Aborted,
+  [Check.Returned]: Stage.Returned,
+  [Check.Empty]: Stage.Empty,
+}
+
+export function mate(
+  ctx: Context,
+  who: Who,
+  input: Omit<Taken<typeof asked.addBreedRec>, 'unitId' | 'statusBeforeBreed' | 'abortionReasonId'>,
+) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  const failed = input.testResult
+  if (!failed && (sow.stage === Stage.Pregnant || sow.stage === Stage.Lactating))
+    refuse('该母猪正在妊娠或哺乳')
+  if (failed && sow.stage !== Stage.Pregnant) refuse(NOT_PREGNANT)
+  if (failed && failed !== Check.Returned && failed !== Check.Empty) refuse('请选择返情或鉴定空怀')
+  const day = checkDay(ctx, input.breedDate, sow.since)
+  const house_id = checkHouse(ctx, who.farm, input.locationId)
+  const written = { day, sow_id: sow.id, at: ctx.now() }
+  // The failed pregnancy stays on record, and a return is counted.
+  if (failed) addEvent(ctx, who, { kind: 'check', ...written, result: failed, stage: stageAfter[failed] })
+  const text = plainTag(input.malepigid)
+  addEvent(ctx, who, { kind: 'mating', ...written, stage: Stage.Pregnant, house_id, text })
+}
+
+interface Mating {
+  kind: string
+  /** The failed check that was written with it. */
+  checked: number | null
+  /** She was in another stage before, and was checked after: both bound the day. */
+  from: string | null
+  until: string | null
+}
+
+/** The request names only the sow: it means the mating from which she is pregnant now. */
+export function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBreedRec>) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  const mating = ctx.db
+    .prepare<[number], Mating>(
+      `select m.kind, c.id checked,
+         (select day from event e where e.sow_id = m.sow_id and e.id < coalesce(c.id, m.id)
+            and e.stage is not null and e.void = 0 order by e.id desc limit 1) "from",
+         (select min(day) from event e where e.sow_id = m.sow_id and e.id > m.id
+            and e.kind = 'check' and e.void = 0) until
+       from event m left join event c on c.sow_id = m.sow_id and c.id = m.id - 1 and c.at = m.at and c.kind = 'check'
+       where m.id = ?`,
+    )
+    .get(sow.basis)!
+  if (mating.kind !== 'mating') refuse('该配种记录不能修改')
+  const day = checkDay(ctx, input.breedDate)
+  if (day < (mating.from ?? '') || day > (mating.until ?? day)) refuse('日期与其他记录不符')
+  ctx.db.prepare('update event set day = ? where id in (?, ?)').run(day, sow.basis, mating.checked)
+  ctx.db.prepare('update event set text = ? where id = ?').run(plainTag(input.malepigid), sow.basis)
+}
+
+export function checkPregnancy(
+  ctx: Context,
+  who: Who,
+  input: Omit<Taken<typeof asked.addPregnancyTest>, 'unitId'>,
+) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  if (sow.stage !== Stage.Pregnant) refuse(NOT_PREGNANT)
+  const result = input.testResult!
+  if (!(result in stageAfter)) refuse('请选择孕检结果')
+  const cause = result === Check.Aborted ? reason(input.abortionReasonId, 30, '请选择流产原因') : null
+  const day = checkDay(ctx, input.pregnancyTestDate, sow.since)
+  const house_id = checkHouse(ctx, who.farm, input.locationId)
+  const stage = stageAfter[result]
+  addEvent(ctx, who, { kind: 'check', day, sow_id: sow.id, stage, house_id, result, reason: cause })
+}
+
+export function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked.updateUnitRmd>) {
+  const reminder = ctx.db
+    .prepare<[number | null, number], { id: number; type: number }>(
+      'select id, type from reminder where id = ? and farm = ?',
+    )
+    .get(input.rmdId, who.farm)
+  if (!reminder) return refuse('没有找到该提醒')
+  const days = Math.abs(whole(input.intervalDays, -250, 250, '天数'))
+  const effect = input.effectDays === null ? null : whole(input.effectDays, 1, 250, '天数')
+  const enabled = input.isEnabled === null ? null : Number(input.isEnabled !== 0)
+  // Those of an expected event count back from it.
+  ctx.db
+    .prepare(
+      'update reminder set days = ?, effect = coalesce(?, effect), enabled = coalesce(?, enabled) where id = ?',
+    )
+    .run(reminder.type === 0 ? -days : days, effect, enabled, reminder.id)
+}
+
+export const breeding: Service = (on, ctx) => {
+  on.farmWrite(asked.addBreedRec, (input, who) => {
+    mate(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.modifyBreedRec, (input, who) => {
+    changeMating(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.addPregnancyTest, (input, who) => {
+    checkPregnancy(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.updateUnitRmd, (input, who) => {
+    changeReminder(ctx, who, input)
+    return {}
+  })
+}

@@ -1,0 +1,114 @@
+import type { Taken } from '@contract/action'
+import { Due, Stage } from '@contract/codes'
+import * as asked from '@contract/herd'
+import { reader } from '../core/actions'
+import type { Context } from '../core/context'
+import { Refusal, refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import type { Who } from '../core/sessions'
+import { finishBatch } from './batches'
+import { checkPregnancy, mate } from './breeding'
+import { checkDay, mustBatch } from './checks'
+import { cycleDays, dutyOfBatch, dutyOfSow, reminders, speaksOf } from './model/duties'
+import { addEvent } from './model/events'
+import { mustSow, sowNow, type SowNow } from './model/sows'
+import { addFarrowing, wean } from './piglets'
+
+const PREGNANCY_CHECK = 40
+const DONE = '该待办已处理'
+
+/** Overdue rows name their list instead of the work. */
+const kindsMeant: Record<number, number[]> = {
+  17: [Due.Breed],
+  29: [Due.BreedAgain, Due.BreedInHeat],
+}
+
+/** A to-do rests on an event; once that is superseded, the to-do is done. Rows of an overdue list have no number. */
+function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string) {
+  const days = cycleDays(ctx, sow.farm)
+  if (kind === PREGNANCY_CHECK) {
+    const checks = reminders(ctx, sow.farm).find(({ name }) => name === '孕检')
+    const isOpen = sow.stage === Stage.Pregnant && checks && speaksOf(ctx, days, checks)(sow)
+    return isOpen && (!todoId || todoId === String(sow.todo)) ? undefined : refuse(DONE)
+  }
+  const duty = dutyOfSow(ctx, days, sow)
+  const meant = [...(kindsMeant[kind] ?? [kind])]
+  if (!todoId && kind === Due.BreedAgain) meant.push(Due.BreedInHeat)
+  const isSame = todoId ? duty.todoId === todoId : duty.overdue > 0
+  if (!meant.includes(duty.kind) || !isSame) refuse(DONE)
+}
+
+const readHeat = reader(asked.heatFeedback)
+const readMating = reader(asked.addBreedRec.input)
+const readCheck = reader(asked.addPregnancyTest.input)
+const readBirths = reader(asked.addPigBorn.input)
+const readWeaning = reader(asked.addWeaningRec.input)
+const readFinish = reader(asked.finishFeedback)
+
+const Heat = { Again: 0, Mated: 1, NotYet: 2 } as const
+
+/** Does what the form for a single sow would do, with its own checks. */
+function confirm(ctx: Context, who: Who, sow: SowNow, kind: number, day: string, sent: object) {
+  const form = { ...sent, pigId: sow.id }
+  if (kind === PREGNANCY_CHECK)
+    return checkPregnancy(ctx, who, readCheck({ ...form, pregnancyTestDate: day }))
+  if (kind === Due.Farrow) return addFarrowing(ctx, who, readBirths({ ...form, bornDate: day }))
+  if (kind === Due.Wean) return wean(ctx, who, readWeaning({ ...form, weaningDate: day }))
+  const heat = readHeat(sent).feedBackCode
+  if (heat === Heat.Again || heat === Heat.NotYet) {
+    const said = { day: checkDay(ctx, day, sow.since), sow_id: sow.id }
+    return heat === Heat.Again
+      ? addEvent(ctx, who, { kind: 'stage', ...said, stage: Stage.Oestrus })
+      : addEvent(ctx, who, { kind: 'noheat', ...said })
+  }
+  return mate(ctx, who, readMating({ ...form, breedDate: day, testResult: null }))
+}
+
+function feedback(text: string, locationId: number | null): object {
+  try {
+    return { ...JSON.parse(text || '{}'), locationId }
+  } catch {
+    return refuse('请求内容不正确')
+  }
+}
+
+/** Says whose entry stopped the rest. */
+function named(name: string, work: () => unknown) {
+  try {
+    work()
+  } catch (error) {
+    throw error instanceof Refusal ? new Refusal(`${name} ${error.message}`.trim()) : error
+  }
+}
+
+export function confirmTodos(
+  ctx: Context,
+  who: Who,
+  input: Omit<Taken<typeof asked.eventProcess>, 'unitId'>,
+) {
+  const kind = input.pigfixeventId ?? 0
+  const sent = feedback(input.confirmPropResult, input.locationId)
+  const day = input.eventOccurDate
+  for (const { pigId, todoId } of input.obj) {
+    if (kind === Due.EndNursery) {
+      const batch = mustBatch(ctx, who.farm, pigId)
+      named(batch.code, () => {
+        const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
+        if (duty.kind !== kind || duty.todoId !== todoId) refuse(DONE)
+        const { finishType: type, transferColId: penId, finishWeight: weight } = readFinish(sent)
+        finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight })
+      })
+    } else {
+      named(sowNow(ctx, who.farm, pigId)?.tag ?? '', () => {
+        const sow = mustSow(ctx, who.farm, pigId)
+        checkDuty(ctx, sow, kind, todoId.trim())
+        confirm(ctx, who, sow, kind, day, sent)
+      })
+    }
+  }
+  return input.obj.map(({ pigId }) => `${pigId},`).join('')
+}
+
+export const todos: Service = (on, ctx) => {
+  on.farmWrite(asked.eventProcess, (input, who) => ({ pigList: confirmTodos(ctx, who, input) }))
+}

@@ -1,0 +1,83 @@
+import type { Taken } from '@contract/action'
+import { PigKind, Stage } from '@contract/codes'
+import * as asked from '@contract/herd'
+import type { Context } from '../core/context'
+import { refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import type { Who } from '../core/sessions'
+import { checkDay, eachSow, mayLeave, reason, whole } from './checks'
+import { addEvent } from './model/events'
+import { litters } from './model/litters'
+import { mustSow, sowNow } from './model/sows'
+
+interface Leaving {
+  pigtype: number | null
+  /** The sow, for her piglets too. */
+  pigId: number | null
+  /** One of her litters; without it the one at her side, else the latest that waits for a pen. */
+  infantId: number | null
+  count: number | null
+  day: string
+}
+
+function pigletsOf(ctx: Context, farm: number, { pigId, infantId }: Leaving) {
+  const sow = sowNow(ctx, farm, pigId) ?? refuse('没有找到该母猪')
+  const hers = litters(ctx, farm, { sow: sow.id })
+  const litter = infantId
+    ? hers.find(({ id }) => id === infantId)
+    : (hers.find(({ suckling }) => suckling) ?? hers.findLast(({ live }) => live > 0))
+  return litter ?? refuse('该母猪没有仔猪')
+}
+
+/** A sow, or some of her piglets, sold or dead. */
+function leave(ctx: Context, who: Who, kind: 'sale' | 'death', left: Leaving, reasonId: number | null) {
+  if (left.pigtype === PigKind.Piglet) {
+    const litter = pigletsOf(ctx, who.farm, left)
+    const qty = whole(left.count, 1, 999)
+    if (qty > litter.live) refuse('数量大于当前存活数')
+    const day = checkDay(ctx, left.day)
+    if (day < litter.born_on) refuse('日期与其他记录不符')
+    const cause = kind === 'death' ? reason(reasonId, 2) : null
+    const pig_kind = PigKind.Piglet
+    addEvent(ctx, who, { kind, day, litter_id: litter.id, pig_kind, qty, reason: cause })
+    return
+  }
+  const sow = mustSow(ctx, who.farm, left.pigId)
+  mayLeave(ctx, sow)
+  const day = checkDay(ctx, left.day, sow.since)
+  const cause = kind === 'death' ? reason(reasonId, 2) : null
+  const stage = kind === 'death' ? Stage.Dead : Stage.Sold
+  addEvent(ctx, who, { kind, day, sow_id: sow.id, stage, pig_kind: PigKind.Sow, qty: 1, reason: cause })
+}
+
+export const sell = (
+  ctx: Context,
+  who: Who,
+  input: Omit<Taken<typeof asked.addSowSaleRec>, 'unitId' | 'amount'>,
+) => leave(ctx, who, 'sale', { ...input, day: input.saleDate }, null)
+
+export const recordDeath = (ctx: Context, who: Who, input: Omit<Taken<typeof asked.addDeathPig>, 'unitId'>) =>
+  leave(ctx, who, 'death', { ...input, day: input.ttDate }, input.reasonId)
+
+export function cull(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addTTrec>, 'unitId'>) {
+  const cause = reason(input.reasonId, 1)
+  checkDay(ctx, input.ttDate)
+  return eachSow(ctx, who, input.pigIds, sow => {
+    mayLeave(ctx, sow)
+    const day = checkDay(ctx, input.ttDate, sow.since)
+    const stage = Stage.Culled
+    addEvent(ctx, who, { kind: 'cull', day, sow_id: sow.id, stage, pig_kind: 1, qty: 1, reason: cause })
+  })
+}
+
+export const leavingHerd: Service = (on, ctx) => {
+  on.farmWrite(asked.addSowSaleRec, (input, who) => {
+    sell(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.addDeathPig, (input, who) => {
+    recordDeath(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.addTTrec, (input, who) => ({ data: cull(ctx, who, input) }))
+}

@@ -1,0 +1,234 @@
+import type { Taken } from '@contract/action'
+import { PigKind, Stage } from '@contract/codes'
+import * as asked from '@contract/herd'
+import type { Context } from '../core/context'
+import { refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import type { Who } from '../core/sessions'
+import { checkDay, checkHouse, kilos, reason, whole } from './checks'
+import { addEvent, type NewEvent } from './model/events'
+import { litters, type LitterNow } from './model/litters'
+import { mustSow, type SowNow } from './model/sows'
+
+const MOST_BORN = 30
+const OTHER_RECORDS = '日期与其他记录不符'
+
+export interface Births {
+  normal: number
+  weak: number
+  dead: number
+  mummy: number
+  difficult: number
+  /** Single weights joined by ",", where they are known, and their sum. */
+  weights: string
+  weight: number
+  wait: number
+}
+export const noPiglets: Births = {
+  normal: 0,
+  weak: 0,
+  dead: 0,
+  mummy: 0,
+  difficult: 0,
+  weights: '',
+  weight: 0,
+  wait: 0,
+}
+
+/** A litter and the farrowing that it comes from; gives the litter's id. */
+export function addLitter(
+  ctx: Context,
+  who: Who,
+  sow: Pick<SowNow, 'id' | 'tag'>,
+  born: Births,
+  farrowing: Pick<NewEvent, 'day' | 'stage' | 'house_id'>,
+) {
+  const earlier = ctx.db.prepare('select count(*) from litter where sow_id = ?').pluck().get(sow.id) as number
+  const { lastInsertRowid } = ctx.db
+    .prepare(
+      `insert into litter (farm, sow_id, code, normal, weak, dead, mummy, difficult, weights, weight, wait)
+         values (@farm, @sow, @code, @normal, @weak, @dead, @mummy, @difficult, @weights, @weight, @wait)`,
+    )
+    .run({ farm: who.farm, sow: sow.id, code: `${sow.tag}-${earlier + 1}`, ...born })
+  const litter_id = Number(lastInsertRowid)
+  const event = addEvent(ctx, who, { kind: 'farrow', sow_id: sow.id, litter_id, ...farrowing })
+  ctx.db.prepare('update litter set farrow_id = ? where id = ?').run(event, litter_id)
+  return litter_id
+}
+
+type BirthForm = Omit<Taken<typeof asked.addPigBorn>, 'unitId'>
+
+function checkBirths(input: BirthForm): Births {
+  const [normal, weak, dead, mummy] = [
+    input.normalNumber,
+    input.weakNumber,
+    input.deathNumber,
+    input.mummyNumber,
+  ].map(count => whole(count ?? 0, 0, MOST_BORN))
+  if (normal + weak + dead + mummy > MOST_BORN) refuse('产仔总数不能超过30头')
+  const weights = input.childrenWeight.split(',').filter(weight => weight.trim())
+  if (weights.length !== normal + weak || !weights.every(weight => Number(weight) > 0))
+    refuse('仔猪体重与活仔数不符')
+  return {
+    normal,
+    weak,
+    dead,
+    mummy,
+    difficult: input.birthTypeId === 1 ? 1 : 0,
+    weights: weights.join(','),
+    weight: Number(weights.reduce((sum, weight) => sum + Number(weight), 0).toFixed(2)),
+    wait: input.transferWaitFlag === 1 ? 1 : 0,
+  }
+}
+
+/** The day of the last stage of hers that began before an event. */
+const stageDayBefore = (ctx: Context, sow: number, event: number) =>
+  ctx.db
+    .prepare<[number, number], string>(
+      `select day from event where sow_id = ? and id < ? and stage is not null and void = 0 order by id desc limit 1`,
+    )
+    .pluck()
+    .get(sow, event)
+const setDay = (ctx: Context, event: number, day: string) =>
+  ctx.db.prepare('update event set day = ? where id = ?').run(day, event)
+
+export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  // She may have come into the register, or into this stage, without a record of her litter.
+  const isLate =
+    sow.stage === Stage.Lactating && !litters(ctx, who.farm, { sow: sow.id, suckling: true }).length
+  if (sow.stage !== Stage.Pregnant && !isLate) refuse('该母猪不能添加产仔记录')
+  const born = checkBirths(input)
+  const notBefore = isLate ? stageDayBefore(ctx, sow.id, sow.basis) : sow.since
+  const day = checkDay(ctx, input.bornDate, notBefore)
+  const house_id = checkHouse(ctx, who.farm, input.locationId)
+  addLitter(ctx, who, sow, born, { day, stage: isLate ? null : Stage.Lactating, house_id })
+  if (isLate) setDay(ctx, sow.basis, day)
+}
+
+export function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePigBirthData>) {
+  const litter = litters(ctx, who.farm, { id: input.nestId })[0] ?? refuse('没有找到该窝记录')
+  if (!litter.suckling) refuse('该窝已断奶，不能修改')
+  const born = checkBirths(input)
+  const left = litter.normal + litter.weak - litter.live
+  if (born.normal + born.weak < left) refuse('活仔数少于已离开本窝的头数')
+  const day = checkDay(ctx, input.bornDate)
+  const house_id = checkHouse(ctx, who.farm, input.locationId)
+
+  const sow = mustSow(ctx, who.farm, litter.sow_id)
+  const farrowing = ctx.db
+    .prepare<[number], { stage: number | null }>('select stage from event where id = ?')
+    .get(litter.farrow_id)!
+  // Entered afterwards, it shares its day with the event that began her lactation.
+  const began = farrowing.stage === null ? sow.basis : litter.farrow_id
+  const earliest = stageDayBefore(ctx, sow.id, began) ?? ''
+  const latest = firstOther(ctx, litter) ?? day
+  if (day < earliest || day > latest) refuse('日期与该窝的其他记录不符')
+
+  ctx.db
+    .prepare(
+      `update litter set normal = @normal, weak = @weak, dead = @dead, mummy = @mummy, difficult = @difficult,
+         weights = @weights, weight = @weight, wait = max(wait, @wait) where id = @id`,
+    )
+    .run({ ...born, id: litter.id })
+  setDay(ctx, began, day)
+  ctx.db
+    .prepare('update event set day = ?, house_id = coalesce(?, house_id) where id = ?')
+    .run(day, house_id, litter.farrow_id)
+}
+
+/** The first day on which piglets came or went. */
+const firstOther = (ctx: Context, litter: LitterNow) =>
+  ctx.db
+    .prepare<[number, number, number], string | null>(
+      `select min(day) from (
+         select day from event where litter_id = ? and id <> ? and void = 0
+         union all select day from event where to_id = ? and kind = 'foster' and void = 0)`,
+    )
+    .pluck()
+    .get(litter.id, litter.farrow_id, litter.id)
+
+export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addBoardRec>, 'unitId'>) {
+  if (!input.fromPigId || !input.toPigId || input.fromPigId === input.toPigId) refuse('请选择两头不同的母猪')
+  const sows = [input.fromPigId, input.toPigId].map(id => mustSow(ctx, who.farm, id))
+  const [giver, taker] = sows.map(
+    sow => litters(ctx, who.farm, { sow: sow.id, suckling: true })[0] ?? refuse('母猪没有哺乳窝记录'),
+  )
+  const qty = whole(input.boardQty, 1, 999)
+  if (qty > giver.live) refuse('寄出头数大于当前存活数')
+  const [day] = sows.map(sow => checkDay(ctx, input.boardDate, sow.since))
+  const text = input.reason
+  addEvent(ctx, who, { kind: 'foster', day, litter_id: giver.id, to_id: taker.id, qty, text })
+  ctx.db.prepare('update litter set wait = 0 where id = ?').run(giver.id)
+}
+
+export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addWeaningRec>, 'unitId'>) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  if (sow.stage !== Stage.Lactating) refuse('该母猪不在哺乳期')
+  const day = checkDay(ctx, input.weaningDate, sow.since)
+  const house_id = checkHouse(ctx, who.farm, input.locationId)
+  const weaned = whole(input.count, 0, MOST_BORN)
+  const died = whole(input.deathQty ?? 0, 0, MOST_BORN)
+  const sold = whole(input.saleQty ?? 0, 0, MOST_BORN)
+  const weight = kilos(input.totalWeight)
+  const bornWeight = kilos(input.bornAvgWeight ?? 0)
+
+  const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
+  if (litter && weaned > litter.live) refuse('断奶头数大于当前存活数，请先添加寄养记录')
+  if (litter && weaned + died + sold !== litter.live) refuse('断奶、出售、死亡头数之和应等于当前存活数')
+  const cause = died ? reason(input.deathReasonId, 2) : null
+
+  const all = weaned + died + sold
+  const litter_id =
+    litter?.id ??
+    addLitter(ctx, who, sow, { ...noPiglets, normal: all, weight: bornWeight * all }, { day: sow.since })
+  const piglets = { day, litter_id, pig_kind: PigKind.Piglet }
+  if (died) addEvent(ctx, who, { kind: 'death', ...piglets, qty: died, reason: cause })
+  if (sold) addEvent(ctx, who, { kind: 'sale', ...piglets, qty: sold })
+  // She moves on, and the piglets stay.
+  ctx.db.prepare('update litter set house_id = ? where id = ?').run(sow.house_id, litter_id)
+  const stage = Stage.Weaned
+  addEvent(ctx, who, { kind: 'wean', day, sow_id: sow.id, litter_id, stage, house_id, qty: weaned, weight })
+}
+
+export function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changePigWeaningData>) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  const weaning = ctx.db
+    .prepare<[number], { kind: string; litter_id: number }>('select kind, litter_id from event where id = ?')
+    .get(sow.basis)!
+  if (weaning.kind !== 'wean') refuse('该断奶记录不能修改')
+  const day = checkDay(ctx, input.weaningDate)
+  const litter = litters(ctx, who.farm, { id: weaning.litter_id })[0]
+  const moved = ctx.db
+    .prepare<[number, number], string | null>(
+      'select min(day) from event where litter_id = ? and id > ? and void = 0',
+    )
+    .pluck()
+    .get(litter.id, sow.basis)
+  if (day < litter.born_on || (moved && day > moved)) refuse(OTHER_RECORDS)
+  const weight = kilos(input.weight)
+  ctx.db.prepare('update event set day = ?, weight = ? where id = ?').run(day, weight, sow.basis)
+}
+
+export const piglets: Service = (on, ctx) => {
+  on.farmWrite(asked.addPigBorn, (input, who) => {
+    addFarrowing(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.changePigBirthData, (input, who) => {
+    changeBirths(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.addBoardRec, (input, who) => {
+    foster(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.addWeaningRec, (input, who) => {
+    wean(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.changePigWeaningData, (input, who) => {
+    changeWeaning(ctx, who, input)
+    return {}
+  })
+}

@@ -1,0 +1,386 @@
+import { reasonText, stageName } from '@contract/codes'
+import * as asked from '@contract/herd'
+import type { NestRecord } from '@contract/herd'
+import type { Context } from '../core/context'
+import { prepared } from '../core/database'
+import { daysBetween } from '../core/dates'
+import { pageOf } from '../core/paging'
+import type { Service } from '../core/server'
+import { Check } from './breeding'
+import { cycleDays, dutyOfSow } from './model/duties'
+import type { Kind } from './model/events'
+import { litters, type LitterNow } from './model/litters'
+import { sowNow } from './model/sows'
+
+/** Records by month: the months that hold any, and the records of one, both newest first. */
+
+/** "2017-3" is 2017-03. Nothing asks for all months. */
+function monthOf(sent: string) {
+  const [year, month] = sent.trim().split('-')
+  return month ? `${year}-${month.padStart(2, '0')}` : ''
+}
+/** Days are texts, so "2017-03" stands before all of its days and "2017-03~" after them. */
+const daysOf = (month: string) => [month, `${month}~`]
+
+/** Steps from month to month by index; a farm has few months and many records. */
+function monthsWith(ctx: Context, farm: number, kinds: Kind[]) {
+  const latest = prepared(
+    ctx.db,
+    `select day from event where farm = ? and kind = ? and day < ? and void = 0 order by day desc limit 1`,
+  )
+  const months: string[] = []
+  for (let before = '~'; ; before = months.at(-1)!) {
+    const days = kinds.flatMap(kind => latest.all(farm, kind, before) as { day: string }[])
+    if (!days.length) return months
+    months.push(days.reduce((newest, { day }) => (day > newest ? day : newest), '').slice(0, 7))
+  }
+}
+
+/** One page of months with the figures that `columns` name. */
+function byMonth<Month extends { yearMonth: string }>(
+  ctx: Context,
+  farm: number,
+  kinds: Kind[],
+  page: { index: number | null; size: number | null },
+  columns: string,
+  join = '',
+): Month[] {
+  const figures = prepared(
+    ctx.db,
+    `select ${columns} from event e ${join} where e.farm = ? and e.kind in (${kinds.map(kind => `'${kind}'`)})
+       and e.day >= ? and e.day < ? and e.void = 0`,
+  )
+  return pageOf(monthsWith(ctx, farm, kinds), page.index, page.size).map(
+    yearMonth => ({ yearMonth, ...(figures.get(farm, ...daysOf(yearMonth)) as object) }) as Month,
+  )
+}
+
+const LARGEST_PAGE = 1000
+
+/** One page of a month's records, and the number of its pages. */
+function ofMonth<Row>(
+  ctx: Context,
+  farm: number,
+  kind: Kind,
+  page: { index: number | null; size: number | null; month: string },
+  columns: string,
+  join = '',
+) {
+  const where = `from event e ${join} where e.farm = ? and e.kind = '${kind}' and e.day >= ? and e.day < ? and e.void = 0`
+  const size = Math.min(Math.max(Math.trunc(page.size || LARGEST_PAGE), 1), LARGEST_PAGE)
+  const first = Math.max(Math.trunc(page.index ?? 1) - 1, 0) * size
+  const days = daysOf(monthOf(page.month))
+  const rows = prepared(ctx.db, `select ${columns} ${where} order by e.day desc, e.id desc limit ? offset ?`)
+  const count = prepared(ctx.db, `select count(*) count ${where}`).get(farm, ...days) as { count: number }
+  return { rows: rows.all(farm, ...days, size, first) as Row[], pages: Math.ceil(count.count / size) }
+}
+
+const midnight = (day: string) => `${day} 00:00:00`
+const sowOf = 'join sow s on s.id = e.sow_id'
+const stageBefore = `(select stage from event b where b.sow_id = e.sow_id and b.id < e.id
+  and b.stage is not null and b.void = 0 order by b.id desc limit 1)`
+/** The record that her present stage rests on is the only one that can be changed: the request names no record. */
+const isLatest = `e.id = (select id from event l where l.sow_id = e.sow_id
+  and l.stage is not null and l.void = 0 order by l.id desc limit 1)`
+
+const outcomes: Record<number, string> = {
+  [Check.Pregnant]: '怀孕',
+  [Check.Aborted]: '流产',
+  [Check.Returned]: '返情',
+  [Check.Empty]: '鉴定空怀',
+}
+
+/** Litters of a month or of a house, newest first. */
+function nests(ctx: Context, farm: number, month: string, house: number | null) {
+  const [from, until] = month ? daysOf(month) : ['', '~']
+  const inHouse = `and ? = (select coalesce(l.house_id, (select house_id from event h where h.sow_id = l.sow_id
+    and h.house_id is not null and h.void = 0 order by h.id desc limit 1)) from litter l where l.id = e.litter_id)`
+  return prepared(
+    ctx.db,
+    `select e.litter_id from event e where e.farm = ? and e.kind = 'farrow' and e.day >= ? and e.day < ?
+       and e.void = 0 ${house ? inHouse : ''} order by e.day desc, e.id desc`,
+  )
+    .pluck()
+    .all(farm, from, until, ...(house ? [house] : [])) as number[]
+}
+
+const mean = (total: number, count: number) => (count ? Number((total / count).toFixed(2)) : 0)
+
+function nestRecord(ctx: Context, litter: LitterNow): NestRecord {
+  const sow = litter.suckling && sowNow(ctx, litter.farm, litter.sow_id)
+  return {
+    nestId: litter.id,
+    nestCode: litter.code,
+    pigId: litter.sow_id,
+    earTag1: litter.tag,
+    bornDate: litter.born_on,
+    days: daysBetween(litter.born_on, ctx.today()),
+    bornType: litter.difficult,
+    normalNumber: litter.normal,
+    weakNumber: litter.weak,
+    deathNumber: litter.dead,
+    mummyNumber: litter.mummy,
+    malformationNumber: 0,
+    totalWeight: litter.weight,
+    averageWeight: mean(litter.weight, litter.normal + litter.weak),
+    childrenWeight: litter.weights,
+    currentNumber: litter.live,
+    nestDeathNum: litter.died,
+    nestSaleNum: litter.sold,
+    nestTransOutNum: litter.out,
+    nestTransInNum: litter.in,
+    updateFlag: litter.suckling ? 1 : 0,
+    expectWeaningDate: sow ? dutyOfSow(ctx, cycleDays(ctx, litter.farm), sow).start : '',
+    location: { locationId: litter.house_id, locationName: litter.house_name },
+  }
+}
+
+export const records: Service = (on, ctx) => {
+  on.read(asked.getBreedRec, ({ pageIndex: index, pageSize: size }, who) => ({
+    data: byMonth<asked.BreedMonth>(
+      ctx,
+      who.farm,
+      ['mating'],
+      { index, size },
+      'count(distinct e.sow_id) count, count(*) list',
+    ),
+  }))
+  on.read(asked.getBreedRecDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
+    const columns = `e.sow_id pigid, s.tag earTag1, e.day breedDate, coalesce(e.text, '') malepigid,
+      ${stageBefore} before, ${isLatest} revisability`
+    const { rows } = ofMonth<Omit<asked.BreedRecord, 'statusBeforeBreed'> & { before: number | null }>(
+      ctx,
+      who.farm,
+      'mating',
+      { index, size, month },
+      columns,
+      sowOf,
+    )
+    return { data: rows.map(({ before, ...row }) => ({ ...row, statusBeforeBreed: stageName(before) })) }
+  })
+
+  on.read(asked.getPregnancyTestInfo, ({ pageIndex: index, pageSize: size }, who) => {
+    const columns = 'count(*) count, group_concat(distinct e.result) results'
+    const months = byMonth<{ yearMonth: string; count: number; results: string }>(
+      ctx,
+      who.farm,
+      ['check'],
+      { index, size },
+      columns,
+    )
+    return {
+      data: {
+        result: months.map(({ yearMonth, count, results }) => ({
+          year: yearMonth.slice(0, 4),
+          month: yearMonth.slice(5),
+          count,
+          summary: results
+            .split(',')
+            .sort()
+            .map(result => outcomes[Number(result)])
+            .join(','),
+        })),
+      },
+    }
+  })
+  on.read(asked.getPregnancyTestDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
+    const columns = 's.tag ear_tag1, e.day pregnancyTestDate, e.result testResult, e.reason'
+    const { rows } = ofMonth<Omit<asked.CheckRecord, 'abortionReason'> & { reason: number | null }>(
+      ctx,
+      who.farm,
+      'check',
+      { index, size, month },
+      columns,
+      sowOf,
+    )
+    return {
+      data: { result: rows.map(({ reason, ...row }) => ({ ...row, abortionReason: reasonText(reason) })) },
+    }
+  })
+
+  on.read(asked.getPigBorn, ({ pageIndex: index, pageSize: size }, who) => ({
+    data: byMonth<asked.BornMonth>(
+      ctx,
+      who.farm,
+      ['farrow'],
+      { index, size },
+      `count(*) totalWeaningMumPigsNum, sum(l.normal + l.weak + l.dead + l.mummy) totalNumber,
+         sum(l.normal) totalNormalNumber, sum(l.weak) totalWeakNumber, sum(l.dead) totalDeathNumber,
+         sum(l.mummy) totalMummyNumber`,
+      'join litter l on l.id = e.litter_id',
+    ),
+  }))
+  on.read(asked.getPigBornDetail_v2, (input, who) => {
+    const month = monthOf(input.yearMonth)
+    const isSuckling = input.infanMilstoneId === 110 || input.milstoneIds.includes(110)
+    const isLive = input.current === 'true' || input.current === '1'
+    const size = Math.min(input.pageSize || LARGEST_PAGE, LARGEST_PAGE)
+    const answer = (count: number, page: readonly LitterNow[]) => ({
+      data: {
+        result: page.map(litter => nestRecord(ctx, litter)),
+        count,
+        totalPage: Math.ceil(count / size),
+      },
+    })
+    if (isSuckling || isLive || input.pigId) {
+      const found = litters(ctx, who.farm, {
+        ...(input.pigId && { sow: input.pigId }),
+        ...(isSuckling && { suckling: true }),
+        ...(isLive && { live: true }),
+      })
+        .filter(
+          litter =>
+            litter.born_on.startsWith(month) && (!input.locationId || litter.house_id === input.locationId),
+        )
+        .sort((a, b) => (a.born_on < b.born_on ? 1 : a.born_on > b.born_on ? -1 : b.farrow_id - a.farrow_id))
+      return answer(found.length, pageOf(found, input.pageIndex, input.pageSize))
+    }
+    const found = nests(ctx, who.farm, month, input.locationId)
+    const ids = pageOf(found, input.pageIndex, input.pageSize)
+    const page = litters(ctx, who.farm, { ids })
+    return answer(
+      found.length,
+      ids.map(id => page.find(litter => litter.id === id)!),
+    )
+  })
+
+  on.read(asked.getWeaningRec, ({ pageIndex: index, pageSize: size }, who) => ({
+    data: byMonth<asked.WeaningMonth>(
+      ctx,
+      who.farm,
+      ['wean'],
+      { index, size },
+      `count(*) weaningMumPigsNum, sum(e.qty) weaningChildPigsNum, round(sum(e.weight), 2) totalWeight,
+         round(avg(e.weight), 2) averageWeight`,
+    ),
+  }))
+  on.read(asked.getWeaningRec_v2, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
+    const { rows } = ofMonth<{ litter_id: number; day: string; revisability: 0 | 1 }>(
+      ctx,
+      who.farm,
+      'wean',
+      { index, size, month },
+      `e.litter_id, e.day, ${isLatest} revisability`,
+    )
+    const weaned = new Map(
+      litters(ctx, who.farm, { ids: rows.map(row => row.litter_id) }).map(litter => [litter.id, litter]),
+    )
+    const result = rows.map(({ litter_id, day, revisability }) => {
+      const litter = weaned.get(litter_id)!
+      return {
+        pigId: litter.sow_id,
+        nestCode: litter.code,
+        weaningDate: midnight(day),
+        weaningQty: litter.wean_qty,
+        weaningWeight: litter.wean_weight,
+        normalNumber: litter.normal,
+        weakNumber: litter.weak,
+        totalWeight: litter.weight,
+        nestDeathNum: litter.died,
+        nestSaleNum: litter.sold,
+        nestTransOutNum: litter.out,
+        nestTransInNum: litter.in,
+        revisability,
+      }
+    })
+    return { data: { result } }
+  })
+
+  on.read(asked.getBoardRecMonth, ({ currPage: index, pageSize: size }, who) => ({
+    data: {
+      result: byMonth<asked.BoardMonth>(ctx, who.farm, ['foster'], { index, size }, 'count(*) recCount'),
+    },
+  }))
+  on.read(asked.getBoardRecDetail, ({ currPage: index, pageSize: size, yearMonth: month }, who) => {
+    const { rows, pages } = ofMonth<asked.BoardRecord>(
+      ctx,
+      who.farm,
+      'foster',
+      { index, size, month },
+      `e.qty boardQty, e.day || ' 00:00:00' recTime, giver.tag srcNestPigEartag, taker.tag nestPigEartag,
+         coalesce(e.text, '') reason`,
+      `join litter g on g.id = e.litter_id join sow giver on giver.id = g.sow_id
+         join litter t on t.id = e.to_id join sow taker on taker.id = t.sow_id`,
+    )
+    return { data: { result: rows, totalPage: pages } }
+  })
+  on.read(asked.getTransferWaitList, ({ currPage, pageSize }, who) => {
+    const waiting = litters(ctx, who.farm, { suckling: true, live: true }).filter(litter => litter.wait)
+    const result = pageOf(waiting, currPage, pageSize).map(litter => ({
+      parentEarTag: litter.tag,
+      pigId: litter.sow_id,
+      currentNumber: litter.live,
+      infantCode: litter.code,
+      birthday: litter.born_on,
+    }))
+    // The page ends its list at a count of 0.
+    return { data: { count: result.length && waiting.length, result } }
+  })
+
+  on.read(asked.getDepartureSummary, ({ pageIndex: index, pageSize: size }, who) => ({
+    data: byMonth<asked.DepartureMonth>(
+      ctx,
+      who.farm,
+      ['sale', 'cull', 'death'],
+      { index, size },
+      ['sale', 'cull', 'death']
+        .map(
+          (kind, at) =>
+            `total(iif(e.kind = '${kind}', e.qty, 0)) ${['saleCount', 'ttCount', 'deathCount'][at]}`,
+        )
+        .join(),
+    ),
+  }))
+  const departed = 'left join sow s on s.id = e.sow_id'
+  on.read(asked.getSaleRecDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
+    const columns = `coalesce(s.tag, '') earTag, e.qty count, e.pig_kind pigtype, e.day saleDate`
+    const page = { index, size, month }
+    const { rows, pages } = ofMonth<asked.SaleRecord>(ctx, who.farm, 'sale', page, columns, departed)
+    return { data: rows, totalPages: pages }
+  })
+  on.read(asked.getTTrec, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
+    const { rows, pages } = ofMonth<{ tag: string; qty: number; day: string; reason: number }>(
+      ctx,
+      who.farm,
+      'cull',
+      { index, size, month },
+      's.tag, e.qty, e.day, e.reason',
+      sowOf,
+    )
+    return {
+      data: rows.map(({ tag, qty, day, reason }) => ({
+        eartag1: tag,
+        count: qty,
+        ttDate: midnight(day),
+        reason: reasonText(reason),
+      })),
+      totalPages: pages,
+    }
+  })
+  on.read(asked.getDeathPigDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
+    const { rows, pages } = ofMonth<{
+      tag: string
+      qty: number
+      pig_kind: number
+      day: string
+      reason: number
+    }>(
+      ctx,
+      who.farm,
+      'death',
+      { index, size, month },
+      `coalesce(s.tag, '') tag, e.qty, e.pig_kind, e.day, e.reason`,
+      departed,
+    )
+    return {
+      data: rows.map(({ tag, qty, pig_kind, day, reason }) => ({
+        eartag: tag,
+        deathCount: qty,
+        pigtype: pig_kind,
+        deathDate: midnight(day),
+        reason: reasonText(reason),
+      })),
+      totalPages: pages,
+    }
+  })
+}

@@ -1,0 +1,196 @@
+import type { Taken } from '@contract/action'
+import { HouseType, Stage, breeds, isEmptyStage } from '@contract/codes'
+import * as asked from '@contract/herd'
+import type { GuideFailure } from '@contract/herd'
+import { reader } from '../core/actions'
+import type { Context } from '../core/context'
+import { addDays } from '../core/dates'
+import { Refusal, refuse } from '../core/replies'
+import type { Service } from '../core/server'
+import type { Who } from '../core/sessions'
+import { checkDay, checkHouse, checkTag, eachSow, kilos, mayLeave, plainTag, whole } from './checks'
+import { addEvent } from './model/events'
+import { herd, mustSow, type SowNow } from './model/sows'
+import { addLitter, noPiglets, type Births } from './piglets'
+
+const MOST_PARITIES = 30
+const stageChoices: number[] = [1, 2, 3, 4, 6, 7, 8, 9]
+
+interface NewSow {
+  tag: string
+  tag2: string
+  breed: number | null
+  stage: number | null
+  /** Since the stage began; a gilt's age. */
+  days: number | null
+  house: number | null
+  parity: number | null
+}
+
+function checkNewSow(ctx: Context, who: Who, sow: NewSow) {
+  const tag = checkTag(ctx, who.farm, sow.tag)
+  if (!breeds.some(({ id }) => id === sow.breed)) refuse('请选择母猪品种')
+  const stage = stageChoices.includes(sow.stage!) ? sow.stage! : refuse('请选择阶段')
+  const since = addDays(ctx.today(), -whole(sow.days, 0, 3000, '天数'))
+  const house = checkHouse(ctx, who.farm, sow.house)
+  return { ...sow, tag, stage, since, house, parity: whole(sow.parity, 0, MOST_PARITIES, '胎次') }
+}
+
+/** Her first event is the one that her stage stands for. */
+function enter(ctx: Context, who: Who, sow: ReturnType<typeof checkNewSow>, born: Births | null) {
+  const { lastInsertRowid } = ctx.db
+    .prepare(
+      `insert into sow (farm, tag, tag2, breed, born_on, parity0, entered_on) values (?, ?, ?, ?, ?, ?, ?)`,
+    )
+    .run(
+      who.farm,
+      sow.tag,
+      plainTag(sow.tag2) || null,
+      sow.breed,
+      sow.stage === Stage.Gilt ? sow.since : null,
+      sow.parity,
+      ctx.today(),
+    )
+  const id = Number(lastInsertRowid)
+  const first = { day: sow.since, stage: sow.stage, house_id: sow.house }
+  if (born) addLitter(ctx, who, { id, tag: sow.tag }, born, first)
+  else addEvent(ctx, who, { kind: sow.stage === Stage.Pregnant ? 'mating' : 'enter', sow_id: id, ...first })
+}
+
+export function addSow(ctx: Context, who: Who, input: Taken<typeof asked.PigReg>) {
+  const sow = checkNewSow(ctx, who, {
+    tag: input.earTag1,
+    tag2: input.earTag2,
+    breed: input.pigVarieties,
+    stage: input.cycleId,
+    days: input.days,
+    house: input.buildingMsg,
+    parity: input.pregnancyNum,
+  })
+  const piglets = sow.stage === Stage.Lactating ? whole(input.childQty ?? 0, 0, 30) : 0
+  const weight = piglets ? kilos(input.bornAvgWeight ?? 0) * piglets : 0
+  enter(ctx, who, sow, piglets ? { ...noPiglets, normal: piglets, weight } : null)
+}
+
+const readFigures = reader(asked.guideFigures)
+const readLitter = reader(asked.guideLitter)
+
+/** A farm's first sows. One that is refused doesn't stop the others. */
+export function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGuide>) {
+  const failPig: GuideFailure[] = []
+  const failInfant: GuideFailure[] = []
+  const houses = ctx.db
+    .prepare('select id, type from house where farm = ? and gone = 0 order by id')
+    .all(who.farm) as { id: number; type: number }[]
+  const firstHouse = (...types: number[]) =>
+    types.map(type => houses.find(house => house.type === type)).find(Boolean)?.id ?? null
+  const houseFor = (stage: number | null) => {
+    if (stage === Stage.Gilt) return firstHouse(HouseType.Gilts, HouseType.Mating)
+    if (stage === Stage.Pregnant) return firstHouse(HouseType.Pregnant)
+    if (stage === Stage.Lactating) return firstHouse(HouseType.Farrowing)
+    return stage && isEmptyStage(stage) ? firstHouse(HouseType.Mating) : null
+  }
+
+  for (const entry of input.sowList) {
+    let failed = failPig
+    const addOne = () => {
+      const { milestoneId, stateDays, birthTimes } = readFigures(entry)
+      const sow = checkNewSow(ctx, who, {
+        tag: entry.earTag,
+        tag2: '',
+        breed: input.sowType,
+        stage: milestoneId,
+        days: stateDays,
+        house: houseFor(milestoneId),
+        parity: birthTimes,
+      })
+      failed = failInfant
+      const litter = readLitter(entry.childData ?? {})
+      const all = whole(litter.birthCount ?? 0, 0, 30)
+      const living = whole(litter.livingCount ?? 0, 0, all)
+      const weight = kilos(litter.birthWeight ?? 0) * living
+      const isLitter = sow.stage === Stage.Lactating && all > 0
+      enter(ctx, who, sow, isLitter ? { ...noPiglets, normal: living, dead: all - living, weight } : null)
+    }
+    try {
+      ctx.db.transaction(addOne)()
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      failed.push({ failEarTag: entry.earTag, failMsg: error.message })
+    }
+  }
+  return { failPig, failInfant }
+}
+/** Parity and returns are counted from events, so an edited figure shifts what she brought along. */
+export function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updatePigprofile>) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  const tag = checkTag(ctx, who.farm, input.earTag1, sow.id)
+  const parity = whole(input.fetus, 0, MOST_PARITIES, '胎次')
+  const returns = whole(input.returnTimes, 0, MOST_PARITIES)
+  const breed = input.varietyId ?? sow.breed
+  if (!breeds.some(({ id }) => id === breed)) refuse('请选择母猪品种')
+  ctx.db
+    .prepare(
+      `update sow set tag = ?, tag2 = ?, breed = ?, parity0 = parity0 + ?, returns0 = returns0 + ? where id = ?`,
+    )
+    .run(tag, plainTag(input.earTag2) || null, breed, parity - sow.parity, returns - sow.returns, sow.id)
+}
+
+export function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarTag>) {
+  const sow = mustSow(ctx, who.farm, input.pigId)
+  const tag = checkTag(ctx, who.farm, input.newEarTag1, sow.id)
+  const tag2 = input.newEarTag2 === 'nil' ? sow.tag2 : plainTag(input.newEarTag2) || null
+  ctx.db.prepare('update sow set tag = ?, tag2 = ? where id = ?').run(tag, tag2, sow.id)
+}
+
+/** Corrects a mistaken stage, so the day may lie before earlier events. */
+export function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePigMilestone>) {
+  const stage = stageChoices.includes(input.milestoneId!) ? input.milestoneId! : refuse('请选择阶段')
+  const day = checkDay(ctx, input.milestoneDate)
+  return eachSow(ctx, who, input.pigId, sow => {
+    if (stage !== Stage.Lactating) mayLeave(ctx, sow)
+    const isReset = stage === Stage.Gilt
+    const house_id = isReset ? sow.house_id : null
+    const event = addEvent(ctx, who, { kind: 'stage', day, sow_id: sow.id, stage, house_id })
+    if (isReset) startAgain(ctx, sow, day, event)
+  })
+}
+
+/** A gilt has no past. Farrowings and weanings stay in the farm's records, because their piglets live on. */
+function startAgain(ctx: Context, sow: SowNow, bornOn: string, event: number) {
+  ctx.db
+    .prepare('update sow set born_on = ?, fresh_from = ?, parity0 = 0, returns0 = 0 where id = ?')
+    .run(bornOn, event, sow.id)
+  ctx.db
+    .prepare(
+      `update event set void = 1 where sow_id = ? and id < ? and kind in ('mating', 'check', 'stage', 'noheat')`,
+    )
+    .run(sow.id, event)
+}
+
+export function moveSows(ctx: Context, who: Who, input: Taken<typeof asked.changeLocation>) {
+  const house_id = checkHouse(ctx, who.farm, input.locationId) ?? refuse('没有找到该栋舍')
+  for (const { id } of input.pigs)
+    addEvent(ctx, who, { kind: 'house', day: ctx.today(), sow_id: mustSow(ctx, who.farm, id).id, house_id })
+}
+
+export const register: Service = (on, ctx) => {
+  on.farmWrite(asked.PigReg, (input, who) => {
+    addSow(ctx, who, input)
+    return { totalNum: herd(ctx, who.farm).length }
+  })
+  on.farmWrite(asked.addPigGuide, (input, who) => ({ data: addFirstSows(ctx, who, input) }))
+  on.farmWrite(asked.updatePigprofile, (input, who) => {
+    changeProfile(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.adjustEarTag, (input, who) => {
+    changeTags(ctx, who, input)
+    return {}
+  })
+  on.farmWrite(asked.changePigMilestone, (input, who) => ({ data: adjustStage(ctx, who, input) }))
+  on.farmWrite(asked.changeLocation, (input, who) => {
+    moveSows(ctx, who, input)
+    return {}
+  })
+}
