@@ -29,7 +29,7 @@ export default defineConfig(({ isSsrBuild }) => ({
         outDir: 'dist/app',
         emptyOutDir: true,
         target: 'es2022',
-        manifest: true,
+        manifest: 'pages.json',
         rollupOptions: { input: { index: page('index.html'), frame: page('frame.html') } },
       },
 }))

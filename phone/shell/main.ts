@@ -1,5 +1,6 @@
 import { createApp, h } from 'vue'
 import './phone.css'
+import { fetchAhead } from './ahead'
 import { listenToPages, pressBack } from './calls'
 import { refillSpares, setScreen } from './frames'
 import { listenForBack } from './history'
@@ -24,3 +25,6 @@ createApp({
 
 openWindow(null, 'root', document.documentElement.dataset.start!)
 refillSpares(300)
+
+// Once the first screen has had the network to itself.
+setTimeout(fetchAhead, 3000)
