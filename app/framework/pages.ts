@@ -35,6 +35,7 @@ export function usePages<Row>({ first, size, load, isLast = (_, rows) => rows.le
     empty: computed(() => state.value === 'done' && rows.value.length === 0),
     reload() {
       query++
+      next = first
       return ask(first)
     },
     more: async () => {

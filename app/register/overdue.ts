@@ -1,0 +1,40 @@
+/** Overdue sows as the to-dos that the action pop-up and the confirm window work on. */
+import type { PigListItem } from '@contract/herd'
+import { PUB_getfixeventIdByabnormal } from '@/framework/codes'
+import { ExStorage, read, write } from '@/framework/storage'
+
+const events: Record<number, number> = { 17: 20, 29: 30, 38: 40, 58: 60, 88: 90 }
+
+const todoOf = ({ abnormalInfo, nestInfo, ...sow }: PigListItem) => ({
+  cycleName: sow.milestoneName,
+  earTag1: sow.earTag1,
+  earTag2: '',
+  lastMilstoneId: sow.milestoneId,
+  milestoneName: sow.milestoneName,
+  locationDesc: sow.buildingMsg,
+  fixEventId: events[abnormalInfo?.abnormalEventId ?? 0],
+  days: abnormalInfo?.abnormalDays ?? '',
+  bornDay: sow.bornDay ?? '',
+  msDate: abnormalInfo?.abnormalDays ?? '',
+  pigId: sow.pigId,
+  infantCurrentNumber: nestInfo?.infantCurrentNumber ?? '',
+  startDate: abnormalInfo?.abnormalEventDate ?? '',
+  endDate: '',
+  status: '',
+  todoitemId: '',
+  unitId: '',
+  unitName: '',
+})
+
+export function keepOverdue(sows: PigListItem[]) {
+  const category = sows[0].abnormalInfo?.abnormalEventId
+  write('todoPiglsObj', [...(read<unknown[]>('todoPiglsObj') ?? []), ...sows.map(todoOf)])
+  write('event_msg', {
+    pigfixeventId: category ? PUB_getfixeventIdByabnormal(category) : '',
+    taskName: '',
+    backLogMsg: '',
+    objectType: 1,
+    isAbnormal: true,
+  })
+  ExStorage.Set('abnormalStatus', true)
+}
