@@ -1,0 +1,252 @@
+import { expect, it } from 'vitest'
+import type { CalendarDay, HomeFigures, TodoBatchRow, TodoPigRow } from '@contract/home'
+import type { HouseRow, PenWithBatch } from '@contract/housing'
+import { account } from '../account'
+import { testBackend } from '../core/testing'
+import { herd } from '.'
+
+const TODAY = '2026-06-15'
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
+
+/** A farm as a new owner gets it: with houses, pens and reminders. */
+async function newFarm(today = TODAY) {
+  const back = testBackend([account, herd], today)
+  const user = back.login('ORG_PG_ADMIN', 0)
+  await user.post('/api/pigrecord/UpdateUnits', {
+    unitName: '青山猪场',
+    provinceName: '湖南省',
+    cityName: '长沙市',
+    districtName: '浏阳市',
+    address: '大瑶镇1号',
+    latitude: 28.1,
+    longitude: 113.6,
+    contactName: '李四',
+  })
+  return {
+    ...back,
+    user,
+    async sow(earTag1: string, cycleId: number, days: number, childQty = 0) {
+      const sow = { earTag1, cycleId, days, childQty, pigVarieties: 1, pregnancyNum: 1, bornAvgWeight: 1.5 }
+      expect(await user.post('/api/pigrecord/PigReg', sow)).toMatchObject({ result: 1 })
+      return back.ctx.db.prepare('select id from sow where tag = ?').pluck().get(earTag1) as number
+    },
+    calendar: async () =>
+      (await user.get('/api/ep/getTodoCalendar')).data as Record<string, CalendarDay> &
+        Record<string, unknown>,
+    items: async (fixEventId: number, date: string) =>
+      (await user.post('/api/ep/getToDoItemDetail_v2', { date, fixEventId })).data as {
+        pigList?: TodoPigRow[]
+        batchList?: TodoBatchRow[]
+      },
+  }
+}
+
+it('every figure of the home tab and the calendar equals the list that it opens', async () => {
+  const farm = await newFarm()
+  const { user } = farm
+  const days = { 1: [100, 170, 260], 2: [5], 3: [3, 22, 31, 45, 62, 95, 110, 114, 120], 6: [3, 20], 7: [22] }
+  for (const [stage, all] of Object.entries(days))
+    for (const day of all) await farm.sow(`S${stage}-${day}`, Number(stage), day)
+  await farm.sow('L1', 4, 2, 11)
+  await farm.sow('L2', 4, 40)
+  const weaned = await farm.sow('L3', 4, 22, 9)
+  await user.post('/api/ep/addWeaningRec', {
+    pigId: weaned,
+    weaningDate: TODAY,
+    count: 8,
+    totalWeight: 56,
+    deathQty: 1,
+    deathReasonId: 11,
+    saleQty: 0,
+  })
+  const pens = [3, 3, 3, 4, 4].map((type, number) => ({ type, colName: `${number + 1}`, count: 10 + number }))
+  const ages = ['30', '72', '90', '100', '158']
+  await user.post('/api/pigrecord/addBatchGuide', {
+    batchPigs: pens.map((pen, number) => ({ ...pen, avgdays: ages[number], avgWeight: 20 })),
+  })
+
+  const home = await user.get('/api/ep/getHomeSummary?unitId=')
+  const figures: HomeFigures = home.data
+  const sows = async (criteria: object) =>
+    (await user.post('/api/pigrecord/ListPig_v2', { pageIndex: 0, pageSize: 1000, ...criteria })).data.length
+  const headsInPens = async (mileStoneId: number) => {
+    const page = { pageIndex: 1, pageSize: 100, mileStoneId }
+    const houses: HouseRow[] = (await user.post('/api/pigrecord/locByMilestone', page)).data.locData
+    const lists = houses.map(({ locId }) =>
+      user.post('/api/pigrecord/listColumns', { locId, colId: '', milestoneId: mileStoneId }),
+    )
+    const batches: PenWithBatch[] = (await Promise.all(lists)).flatMap(list => list.data.colData.batchList)
+    return sum(batches.map(batch => batch.curQty))
+  }
+  const litters = await user.post('/api/ep/getPigBornDetail_v2', {
+    pageIndex: 1,
+    pageSize: 100,
+    infanMilstoneId: 110,
+    current: true,
+  })
+  const waiting = await user.get('/api/ep/getSubfieldList?pageIndex=1&pageSize=100&todoDate=&locationId=')
+  const heads = (list: { currentNumber: number }[]) => sum(list.map(litter => litter.currentNumber))
+  expect(figures).toEqual({
+    sowQty: await sows({}),
+    reserveSowQty: await sows({ milestoneIdList: '1,2' }),
+    wait4deliverySowQty: await sows({ milestoneIdList: '3' }),
+    lactationSowQty: await sows({ milestoneIdList: '4' }),
+    nonpregnantSowQty: await sows({ milestoneIdList: '6,7,8,9' }),
+    lactationChildQty: heads(litters.data.result),
+    fullGrownQty: heads(waiting.data.result),
+    childcareQty: await headsInPens(120),
+    fattenQty: await headsInPens(130),
+    activeDegree: 1,
+  })
+  expect(Math.min(...Object.values(figures))).toBeGreaterThan(0)
+
+  for (const [id, { rmdName, qty }] of Object.entries<{ rmdName: string; qty: number }>(home.alerts)) {
+    expect([rmdName, qty]).toEqual([rmdName, await sows({ rmdIds: id })])
+    expect(qty, rmdName).toBeGreaterThan(0)
+  }
+
+  const { currentDate, ...week } = await farm.calendar()
+  expect([currentDate.date, Object.keys(week).length]).toEqual([TODAY, 7])
+  const seen = new Set<string>()
+  for (const [day, counts] of Object.entries(week))
+    for (const circle of ['30', '60', '90', '130', '140'] as const) {
+      const { pigList, batchList } = await farm.items(Number(circle), day)
+      expect([day, circle, counts[circle]]).toEqual([day, circle, (pigList ?? batchList)!.length])
+      if (counts[circle]) seen.add(circle)
+    }
+  expect(seen.size).toBe(5)
+  expect(week[TODAY]['120']).toBe(waiting.data.count)
+})
+
+const Breed = 30
+const Farrow = 60
+const Wean = 90
+it.each([
+  { stage: 3, days: 107, circle: Farrow, daysAhead: 7, late: '' },
+  { stage: 3, days: 108, circle: Farrow, daysAhead: 6, late: '' },
+  { stage: 3, days: 114, circle: Farrow, daysAhead: 0, late: '' },
+  { stage: 3, days: 116, circle: Farrow, daysAhead: 0, late: '' },
+  { stage: 3, days: 117, circle: Farrow, daysAhead: 0, late: 58 },
+  { stage: 4, days: 20, circle: Wean, daysAhead: 1, late: '' },
+  { stage: 4, days: 36, circle: Wean, daysAhead: 0, late: 88 },
+  { stage: 1, days: 158, circle: Breed, daysAhead: 2, late: '' },
+  { stage: 1, days: 251, circle: Breed, daysAhead: 0, late: 17 },
+  { stage: 6, days: 9, circle: Breed, daysAhead: 0, late: '' },
+  { stage: 6, days: 10, circle: Breed, daysAhead: 0, late: 29 },
+])(
+  'a sow $days days in stage $stage stands $daysAhead days ahead in the calendar, overdue as "$late"',
+  async ({ stage, days, circle, daysAhead, late }) => {
+    const farm = await newFarm()
+    await farm.sow('A1', stage, days)
+    const { currentDate: _today, ...week } = await farm.calendar()
+    const counts = Object.values(week).map(day => day[`${circle}` as '30'])
+    expect(counts).toEqual([0, 1, 2, 3, 4, 5, 6].map(ahead => Number(ahead === daysAhead)))
+    if (daysAhead > 6) return
+    const day = Object.keys(week)[daysAhead]
+    const { pigList } = await farm.items(circle, day)
+    expect(pigList).toMatchObject([
+      { earTag1: 'A1', msDate: days, beginDays: pigList![0].beginDays, abnormalFlag: late },
+    ])
+    expect(Math.max(pigList![0].beginDays, 0)).toBe(daysAhead)
+  },
+)
+
+it('lists the longest overdue first, also when the page still shows yesterday', async () => {
+  const farm = await newFarm()
+  for (const [tag, days] of Object.entries({ A: 114, B: 120, C: 115, D: 130, E: 114 }))
+    await farm.sow(tag, 3, days)
+  const { pigList } = await farm.items(Farrow, '2026-06-14')
+  expect(pigList!.map(row => row.earTag1).join('')).toBe('DBCAE')
+})
+
+it('pigs whose nursery is ended from the calendar leave it, and stand there again when they can be sold', async () => {
+  const farm = await newFarm()
+  const pen = { type: 3, colName: '保育1栏', count: 20, avgdays: 75, avgWeight: 20 }
+  await farm.user.post('/api/pigrecord/addBatchGuide', { batchPigs: [pen] })
+  const [todo] = (await farm.items(130, TODAY)).batchList!
+  expect(todo).toMatchObject({ days: 75, currNumber: 20, expectFinishDate: '2026-06-10', weightMean: 24.5 })
+  const confirm = () =>
+    farm.user.post('/api/ep/eventProcess', {
+      pigfixeventId: '130',
+      obj: [{ pigId: todo.batchId, todoId: todo.todoitemId }],
+      confirmPropResult: JSON.stringify({ finishType: '45', transferColId: todo.colId, finishWeight: '26' }),
+      eventOccurDate: TODAY,
+    })
+  expect(await confirm()).toMatchObject({ result: 1, pigList: `${todo.batchId},` })
+  expect((await confirm()).msg).toContain('该待办已处理')
+  expect((await farm.items(130, TODAY)).batchList).toEqual([])
+
+  farm.setDay('2026-08-01')
+  const [ready] = (await farm.items(140, '2026-09-08')).batchList!
+  expect(ready).toMatchObject({ batchId: todo.batchId, createDays: 47, startWeight: 26 })
+})
+
+it('a day without work has nothing but a "0", and a farm without animals nothing but zeros', async () => {
+  const farm = await newFarm()
+  const { currentDate, ...week } = await farm.calendar()
+  const lunar = {
+    monthDay: '五月初一',
+    week: '星期一',
+    weekOfYear: '第25周',
+    lunarDesc: '农历丙午年五月初一',
+  }
+  expect(currentDate.lunar).toEqual({ ...lunar, suitable: [], avoid: [] })
+  for (const day of Object.values(week)) expect([day['0'], day['-10']]).toEqual([0, undefined])
+  for (const user of [farm.user, farm.login('ORG_PG_ADMIN', 0)]) {
+    const { data } = await user.get('/api/ep/getHomeSummary')
+    expect([Object.keys(data).length, sum(Object.values(data))]).toEqual([10, 0])
+  }
+})
+
+it('reports half a year of matings, lost pregnancies and births by month', async () => {
+  const farm = await newFarm('2026-01-10')
+  const send = async (action: string, body: object) =>
+    expect(await farm.user.post(`/api/ep/${action}`, body)).toMatchObject({ result: 1 })
+  const [farrows, returns, aborts, sold] = [
+    await farm.sow('A', 6, 5),
+    await farm.sow('B', 6, 5),
+    await farm.sow('C', 6, 5),
+    await farm.sow('D', 6, 5),
+  ]
+  for (const pigId of [farrows, returns, aborts, sold])
+    await send('addBreedRec', { pigId, breedDate: '2026-01-10' })
+  farm.setDay('2026-02-01')
+  await send('addBreedRec', { pigId: returns, breedDate: '2026-02-01', testResult: 3 })
+  await send('addPregnancyTest', {
+    pigId: aborts,
+    pregnancyTestDate: '2026-02-01',
+    testResult: 2,
+    abortionReasonId: 21,
+  })
+  await send('addSowSaleRec', { pigtype: 1, pigId: sold, count: 1, saleDate: '2026-02-01' })
+  farm.setDay('2026-03-20')
+  await send('addPregnancyTest', { pigId: farrows, pregnancyTestDate: '2026-03-20', testResult: 1 })
+  farm.setDay('2026-05-04')
+  const births = {
+    normalNumber: 2,
+    weakNumber: 1,
+    deathNumber: 1,
+    mummyNumber: 0,
+    childrenWeight: '1.5,1.5,0.9',
+  }
+  await send('addPigBorn', { pigId: farrows, bornDate: '2026-05-04', totalWeight: 3.9, ...births })
+
+  farm.setDay(TODAY)
+  const report = async (type: number, pageId = 1) =>
+    (await farm.user.get(`/api/ep/getReport?unitId=&type=${type}&pageId=${pageId}`)).data
+  expect(await report(1)).toEqual({
+    MinMonth: '2026-01-01',
+    MaxMonth: '2026-06-01',
+    repOfMonth: [
+      { month: 1, MonthWithYear: '2026-01', breed_times: 4, breed_succ_times: 2, breed_succ_rate: 50 },
+      { month: 2, MonthWithYear: '2026-02', breed_times: 1, breed_succ_times: 1, breed_succ_rate: 100 },
+    ],
+  })
+  expect((await report(2)).repOfMonth).toEqual([
+    { month: 2, MonthWithYear: '2026-02', break_preg_pig_num: 2 },
+  ])
+  expect((await report(3)).repOfMonth).toEqual([
+    { month: 5, MonthWithYear: '2026-05', health_piglet_num: 2, child_num: 4, health_piglet_rate: 50 },
+  ])
+  expect(await report(1, 2)).toEqual({ MinMonth: '2025-07-01', MaxMonth: '2025-12-01', repOfMonth: [] })
+})
