@@ -11,46 +11,51 @@ const firstDay = (month: number) =>
 const perCent = (part: number, whole: number) => (whole ? Number(((part / whole) * 100).toFixed(1)) : 0)
 
 /**
- * A mated sow is pregnant until a failed check, a mating or a correction says otherwise; a farrowing settles it, and
- * so does her leaving the herd.
+ * A mated sow is pregnant until a failed check or a correction gives her another stage; farrowing settles it, and so
+ * does her leaving the herd. She is mated again only after such a check, so later matings needn't be looked at.
  */
 const matings = `
-  select substr(m.day, 1, 7) month, count(*) times,
-    sum(coalesce((select n.kind in ('farrow', 'wean', 'sale', 'death', 'cull') or n.stage = ${Stage.Lactating}
-      from event n where n.sow_id = m.sow_id and n.id > m.id and n.stage is not null and n.void = 0
-        and not (n.kind = 'stage' and n.stage = ${Stage.Pregnant})
-      order by n.id limit 1), 1)) held
+  select substr(m.day, 1, 7) month, count(*) whole,
+    sum(coalesce((select n.stage = ${Stage.Lactating} or n.stage > ${Stage.Empty} from event n
+      where n.sow_id = m.sow_id and n.id > m.id and n.stage is not null and n.stage <> ${Stage.Pregnant} and n.void = 0
+      order by n.id limit 1), 1)) part
   from event m where m.farm = ? and m.kind = 'mating' and m.day >= ? and m.day < ? and m.void = 0
   group by month order by month`
 
 const lostPregnancies = `
-  select substr(day, 1, 7) month, count(*) lost from event
+  select substr(day, 1, 7) month, count(*) whole, 0 part from event
   where farm = ? and kind = 'check' and day >= ? and day < ? and result > 1 and void = 0
   group by month order by month`
 
 const births = `
-  select substr(f.day, 1, 7) month, sum(l.normal) healthy, sum(l.normal + l.weak + l.dead + l.mummy) born
+  select substr(f.day, 1, 7) month, sum(l.normal) part, sum(l.normal + l.weak + l.dead + l.mummy) whole
   from event f join litter l on l.id = f.litter_id
   where f.farm = ? and f.kind = 'farrow' and f.day >= ? and f.day < ? and f.void = 0
   group by month order by month`
 
+interface Month {
+  /** 2017-03 */
+  month: string
+  whole: number
+  part: number
+}
 type Figures = Omit<ReportMonthRow, 'month' | 'MonthWithYear'>
-const reports: Record<number, { query: string; figures: (row: Record<string, number>) => Figures }> = {
+const reports: Record<number, { query: string; figures: (month: Month) => Figures }> = {
   1: {
     query: matings,
-    figures: ({ times, held }) => ({
-      breed_times: times,
-      breed_succ_times: held,
-      breed_succ_rate: perCent(held, times),
+    figures: ({ whole, part }) => ({
+      breed_times: whole,
+      breed_succ_times: part,
+      breed_succ_rate: perCent(part, whole),
     }),
   },
-  2: { query: lostPregnancies, figures: ({ lost }) => ({ break_preg_pig_num: lost }) },
+  2: { query: lostPregnancies, figures: ({ whole }) => ({ break_preg_pig_num: whole }) },
   3: {
     query: births,
-    figures: ({ healthy, born }) => ({
-      health_piglet_num: healthy,
-      child_num: born,
-      health_piglet_rate: perCent(healthy, born),
+    figures: ({ whole, part }) => ({
+      health_piglet_num: part,
+      child_num: whole,
+      health_piglet_rate: perCent(part, whole),
     }),
   },
 }
@@ -59,19 +64,14 @@ function report(ctx: Context, farm: number, type: number | null, page: number | 
   const last = monthNumber(ctx.today()) - (Math.max(Math.trunc(page ?? 1), 1) - 1) * MONTHS
   const first = last - MONTHS + 1
   const { query, figures } = reports[type ?? 1] ?? reports[1]
-  const rows = ctx.db.prepare(query).all(farm, firstDay(first), firstDay(last + 1)) as (Record<
-    string,
-    number
-  > & {
-    month: never
-  })[]
+  const months = ctx.db.prepare(query).all(farm, firstDay(first), firstDay(last + 1)) as Month[]
   return {
     MinMonth: firstDay(first),
     MaxMonth: firstDay(last),
-    repOfMonth: rows.map(row => ({
-      month: Number(String(row.month).slice(5)),
-      MonthWithYear: String(row.month),
-      ...figures(row),
+    repOfMonth: months.map(one => ({
+      month: Number(one.month.slice(5)),
+      MonthWithYear: one.month,
+      ...figures(one),
     })),
   }
 }
