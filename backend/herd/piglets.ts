@@ -35,6 +35,9 @@ export const noPiglets: Births = {
   wait: 0,
 }
 
+/** The weight of a litter of which only the mean is known. */
+export const inAll = (mean: number, piglets: number) => Number((mean * piglets).toFixed(2))
+
 /** A litter and the farrowing that it comes from; gives the litter's id. */
 export function addLitter(
   ctx: Context,
@@ -181,7 +184,13 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   const all = weaned + died + sold
   const litter_id =
     litter?.id ??
-    addLitter(ctx, who, sow, { ...noPiglets, normal: all, weight: bornWeight * all }, { day: sow.since })
+    addLitter(
+      ctx,
+      who,
+      sow,
+      { ...noPiglets, normal: all, weight: inAll(bornWeight, all) },
+      { day: sow.since },
+    )
   const piglets = { day, litter_id, pig_kind: PigKind.Piglet }
   if (died) addEvent(ctx, who, { kind: 'death', ...piglets, qty: died, reason: cause })
   if (sold) addEvent(ctx, who, { kind: 'sale', ...piglets, qty: sold })

@@ -71,8 +71,8 @@ function ofMonth<Row>(
   const first = Math.max(Math.trunc(page.index ?? 1) - 1, 0) * size
   const days = daysOf(monthOf(page.month))
   const rows = prepared(ctx.db, `select ${columns} ${where} order by e.day desc, e.id desc limit ? offset ?`)
-  const count = prepared(ctx.db, `select count(*) count ${where}`).get(farm, ...days) as { count: number }
-  return { rows: rows.all(farm, ...days, size, first) as Row[], pages: Math.ceil(count.count / size) }
+  const { count } = prepared(ctx.db, `select count(*) count ${where}`).get(farm, ...days) as { count: number }
+  return { rows: rows.all(farm, ...days, size, first) as Row[], count, pages: Math.ceil(count / size) }
 }
 
 const midnight = (day: string) => `${day} 00:00:00`
@@ -88,20 +88,6 @@ const outcomes: Record<number, string> = {
   [Check.Aborted]: '流产',
   [Check.Returned]: '返情',
   [Check.Empty]: '鉴定空怀',
-}
-
-/** Litters of a month or of a house, newest first. */
-function nests(ctx: Context, farm: number, month: string, house: number | null) {
-  const [from, until] = month ? daysOf(month) : ['', '~']
-  const inHouse = `and ? = (select coalesce(l.house_id, (select house_id from event h where h.sow_id = l.sow_id
-    and h.house_id is not null and h.void = 0 order by h.id desc limit 1)) from litter l where l.id = e.litter_id)`
-  return prepared(
-    ctx.db,
-    `select e.litter_id from event e where e.farm = ? and e.kind = 'farrow' and e.day >= ? and e.day < ?
-       and e.void = 0 ${house ? inHouse : ''} order by e.day desc, e.id desc`,
-  )
-    .pluck()
-    .all(farm, from, until, ...(house ? [house] : [])) as number[]
 }
 
 const mean = (total: number, count: number) => (count ? Number((total / count).toFixed(2)) : 0)
@@ -211,36 +197,36 @@ export const records: Service = (on, ctx) => {
     ),
   }))
   on.read(asked.getPigBornDetail_v2, (input, who) => {
-    const month = monthOf(input.yearMonth)
+    const { pageIndex: index, pageSize: size, yearMonth: month, pigId, locationId } = input
     const isSuckling = input.infanMilstoneId === 110 || input.milstoneIds.includes(110)
     const isLive = input.current === 'true' || input.current === '1'
-    const size = Math.min(input.pageSize || LARGEST_PAGE, LARGEST_PAGE)
-    const answer = (count: number, page: readonly LitterNow[]) => ({
+    const answer = (page: readonly LitterNow[], count: number) => ({
       data: {
         result: page.map(litter => nestRecord(ctx, litter)),
         count,
-        totalPage: Math.ceil(count / size),
+        totalPage: Math.ceil(count / (size || LARGEST_PAGE)),
       },
     })
-    if (isSuckling || isLive || input.pigId) {
+    // Only litters at hand are in a house.
+    if (isSuckling || isLive || pigId || locationId) {
       const found = litters(ctx, who.farm, {
-        ...(input.pigId && { sow: input.pigId }),
+        ...(pigId && { sow: pigId }),
         ...(isSuckling && { suckling: true }),
         ...(isLive && { live: true }),
       })
         .filter(
           litter =>
-            litter.born_on.startsWith(month) && (!input.locationId || litter.house_id === input.locationId),
+            litter.born_on.startsWith(monthOf(month)) && (!locationId || litter.house_id === locationId),
         )
         .sort((a, b) => (a.born_on < b.born_on ? 1 : a.born_on > b.born_on ? -1 : b.farrow_id - a.farrow_id))
-      return answer(found.length, pageOf(found, input.pageIndex, input.pageSize))
+      return answer(pageOf(found, index, size), found.length)
     }
-    const found = nests(ctx, who.farm, month, input.locationId)
-    const ids = pageOf(found, input.pageIndex, input.pageSize)
-    const page = litters(ctx, who.farm, { ids })
+    const page = { index, size, month }
+    const { rows, count } = ofMonth<{ id: number }>(ctx, who.farm, 'farrow', page, 'e.litter_id id')
+    const born = new Map(litters(ctx, who.farm, { ids: rows.map(row => row.id) }).map(one => [one.id, one]))
     return answer(
-      found.length,
-      ids.map(id => page.find(litter => litter.id === id)!),
+      rows.map(({ id }) => born.get(id)!),
+      count,
     )
   })
 

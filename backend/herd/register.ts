@@ -11,7 +11,7 @@ import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, checkTag, eachSow, kilos, mayLeave, plainTag, whole } from './checks'
 import { addEvent } from './model/events'
 import { herd, mustSow, type SowNow } from './model/sows'
-import { addLitter, noPiglets, type Births } from './piglets'
+import { addLitter, inAll, noPiglets, type Births } from './piglets'
 
 const MOST_PARITIES = 30
 const stageChoices: number[] = [1, 2, 3, 4, 6, 7, 8, 9]
@@ -68,7 +68,7 @@ export function addSow(ctx: Context, who: Who, input: Taken<typeof asked.PigReg>
     parity: input.pregnancyNum,
   })
   const piglets = sow.stage === Stage.Lactating ? whole(input.childQty ?? 0, 0, 30) : 0
-  const weight = piglets ? kilos(input.bornAvgWeight ?? 0) * piglets : 0
+  const weight = piglets ? inAll(kilos(input.bornAvgWeight ?? 0), piglets) : 0
   enter(ctx, who, sow, piglets ? { ...noPiglets, normal: piglets, weight } : null)
 }
 
@@ -108,7 +108,7 @@ export function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.a
       const litter = readLitter(entry.childData ?? {})
       const all = whole(litter.birthCount ?? 0, 0, 30)
       const living = whole(litter.livingCount ?? 0, 0, all)
-      const weight = kilos(litter.birthWeight ?? 0) * living
+      const weight = inAll(kilos(litter.birthWeight ?? 0), living)
       const isLitter = sow.stage === Stage.Lactating && all > 0
       enter(ctx, who, sow, isLitter ? { ...noPiglets, normal: living, dead: all - living, weight } : null)
     }

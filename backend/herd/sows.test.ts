@@ -1,0 +1,372 @@
+import { expect, it } from 'vitest'
+import type { NestRecord, PigListItem } from '@contract/herd'
+import type { TodoPigRow } from '@contract/home'
+import { addDays } from '../core/dates'
+import { testBackend } from '../core/testing'
+import { herd } from '.'
+
+const TODAY = '2026-06-15'
+const Stage = { gilt: 1, inHeat: 2, pregnant: 3, lactating: 4, weaned: 6, returned: 8 }
+const SOLD = 11
+const CRUSHED = 11
+const OLD = 1
+const weights = (piglets: number) => Array(piglets).fill('1.40').join(',')
+
+function sowFarm(today = TODAY) {
+  const back = testBackend([herd], today)
+  const user = back.login()
+  const house = Number(
+    back.ctx.db.prepare("insert into house (farm, type, name) values (?, 3, '产房1舍')").run(user.farm)
+      .lastInsertRowid,
+  )
+  const ep = (action: string, body: object) => user.post(`/api/ep/${action}`, body)
+  const register = (action: string, body: object) => user.post(`/api/pigrecord/${action}`, body)
+  const search = async (criteria: object = {}) =>
+    (await register('ListPig_v2', { pageIndex: 0, pageSize: 50, ...criteria })).data as PigListItem[]
+  const month = { pageIndex: 1, pageSize: 10, yearMonth: '' }
+  return {
+    ...back,
+    user,
+    house,
+    ep,
+    register,
+    search,
+    /** The user opens the app now and then, and stays logged in. */
+    setDay(day: string) {
+      back.setDay(day)
+      back.ctx.db.prepare('update session set used_at = ?').run(back.ctx.now())
+    },
+    async sow(earTag1: string, cycleId: number, days: number, more: object = {}) {
+      const sow = { earTag1, earTag2: '', cycleId, days, pigVarieties: 1, pregnancyNum: 0, ...more }
+      expect(await register('PigReg', { buildingMsg: house, ...sow })).toMatchObject({ result: 1 })
+      return (await search({ EarTag1: earTag1 }))[0].pigId
+    },
+    card: async (pigId: number) => (await search()).find(card => card.pigId === pigId),
+    profile: async (pigId: number) => (await user.get(`/api/pigrecord/ListPigDetail1?pigId=${pigId}`)).data,
+    records: async (action: string, more: object = {}) => (await ep(action, { ...month, ...more })).data,
+    litters: async (more: object = {}) =>
+      (await ep('getPigBornDetail_v2', { ...month, ...more })).data.result as NestRecord[],
+    async does(action: string, body: object) {
+      expect(await ep(action, body)).toMatchObject({ result: 1 })
+    },
+    farrowing: (pigId: number, bornDate: string, healthy: number, weak = 0, more: object = {}) => ({
+      pigId,
+      bornDate,
+      locationId: '',
+      birthTypeId: 0,
+      normalNumber: String(healthy),
+      weakNumber: String(weak),
+      deathNumber: '1',
+      mummyNumber: '0',
+      totalWeight: '',
+      transferWaitFlag: '0',
+      childrenWeight: weights(healthy + weak),
+      ...more,
+    }),
+  }
+}
+
+it('a gilt is mated, farrows, is weaned and mated again, and every list follows her', async () => {
+  const farm = sowFarm('2026-01-10')
+  const sow = await farm.sow('A 001', Stage.gilt, 170)
+  expect(await farm.card(sow)).toMatchObject({
+    earTag1: 'A001',
+    milestoneName: '引种后备',
+    bornDay: 170,
+    nextEvent: { fixEventId: 20, startDate: '2025-12-31', beginDays: -10 },
+  })
+
+  const mating = {
+    pigId: sow,
+    breedDate: '2026-01-10',
+    malepigid: 'B7',
+    locationId: farm.house,
+    testResult: '',
+  }
+  await farm.does('addBreedRec', mating)
+  farm.setDay('2026-01-31')
+  const remating = { ...mating, breedDate: '2026-01-31', testResult: 3 }
+  await farm.does('addBreedRec', remating)
+  expect(await farm.profile(sow)).toMatchObject({ fetus: 0, estrusReturnTimes: 1, avgBirths: -1 })
+  expect(await farm.card(sow)).toMatchObject({ nextEvent: { fixEventId: 60, startDate: '2026-05-25' } })
+
+  farm.setDay('2026-05-24')
+  await farm.does('addPigBorn', farm.farrowing(sow, '2026-05-24', 11, 1))
+  expect(await farm.card(sow)).toMatchObject({
+    milestoneName: '哺乳',
+    nestInfo: { infantCurrentNumber: 12 },
+    nextEvent: { fixEventId: 90, startDate: '2026-06-14', todoId: expect.stringMatching(/\d/) },
+  })
+
+  farm.setDay('2026-06-15')
+  const weaning = {
+    pigId: sow,
+    weaningDate: '2026-06-15',
+    count: '11',
+    totalWeight: '77',
+    locationId: farm.house,
+  }
+  await farm.does('addWeaningRec', { ...weaning, deathQty: 1, deathReasonId: CRUSHED, saleQty: 0 })
+  farm.setDay('2026-06-22')
+  await farm.does('addBreedRec', { ...mating, breedDate: '2026-06-22' })
+
+  expect(await farm.profile(sow)).toMatchObject({ fetus: 1, currentBirths: 12, avgBirths: 12 })
+  expect(await farm.records('getSinglePigBreedRec', { pigId: sow })).toMatchObject([
+    { breedDate: '2026-06-22', statusBeforeBreed: '断奶空怀', malepigid: 'B7' },
+    { breedDate: '2026-01-31', statusBeforeBreed: '返情空怀' },
+    { breedDate: '2026-01-10', statusBeforeBreed: '引种后备' },
+  ])
+  expect(await farm.records('getBreedRec')).toEqual([
+    { yearMonth: '2026-06', count: 1, list: 1 },
+    { yearMonth: '2026-01', count: 1, list: 2 },
+  ])
+  // Only the mating that she is pregnant from can be changed.
+  const matings = await farm.records('getBreedRecDetail')
+  expect(matings.map((record: { revisability: number }) => record.revisability)).toEqual([1, 0, 0])
+  expect(await farm.records('getWeaningRec_v2', { yearMonth: '2026-6' })).toMatchObject({
+    result: [{ nestCode: 'A001-1', weaningQty: 11, weaningWeight: 77, nestDeathNum: 1, revisability: 0 }],
+  })
+})
+
+it('piglets are counted from birth over fostering and weaning to their sale', async () => {
+  const farm = sowFarm()
+  const giver = await farm.sow('G1', Stage.pregnant, 115)
+  const taker = await farm.sow('T1', Stage.lactating, 3, { childQty: '7', bornAvgWeight: '1.5' })
+  const waiting = async () =>
+    (await farm.user.get('/api/ep/getTransferWaitList?currPage=1&pageSize=10&')).data
+  const alive = async () =>
+    Object.fromEntries((await farm.litters()).map(litter => [litter.earTag1, litter.currentNumber]))
+
+  await farm.does('addPigBorn', farm.farrowing(giver, TODAY, 13, 2, { transferWaitFlag: '1' }))
+  expect(await waiting()).toMatchObject({ count: 1, result: [{ parentEarTag: 'G1', currentNumber: 15 }] })
+  const fostering = { fromPigId: giver, toPigId: taker, boardQty: 4, reason: '产仔过多', boardDate: TODAY }
+  await farm.does('addBoardRec', fostering)
+  expect(await waiting()).toEqual({ count: 0, result: [] })
+  const dead = { pigtype: 2, pigId: giver, ttDate: TODAY, reasonId: CRUSHED, count: '1' }
+  await farm.does('addDeathPig', dead)
+  expect(await alive()).toEqual({ G1: 10, T1: 11 })
+
+  // The birth is corrected: one of those that left can't be unborn.
+  const [litter] = await farm.litters({ pigId: giver })
+  const corrected = { nestId: litter.nestId, ...farm.farrowing(giver, TODAY, 12, 2) }
+  await farm.does('changePigBirthData', corrected)
+  expect(
+    await farm.ep('changePigBirthData', { ...corrected, ...farm.farrowing(giver, TODAY, 4) }),
+  ).toMatchObject({
+    result: 0,
+    msg: '活仔数少于已离开本窝的头数',
+  })
+
+  farm.setDay('2026-07-06')
+  const weaning = { pigId: giver, weaningDate: '2026-07-06', count: 8, totalWeight: 56, locationId: '' }
+  await farm.does('addWeaningRec', { ...weaning, saleQty: 1, deathQty: 0 })
+  await farm.does('addSowSaleRec', { pigtype: 2, pigId: giver, saleDate: '2026-07-06', count: 3, amount: 0 })
+  expect(await alive()).toEqual({ G1: 5, T1: 11 })
+  expect((await farm.litters({ infanMilstoneId: 110 })).map(({ earTag1 }) => earTag1)).toEqual(['T1'])
+  expect(await farm.records('getDepartureSummary')).toEqual([
+    { yearMonth: '2026-07', saleCount: 4, ttCount: 0, deathCount: 0 },
+    { yearMonth: '2026-06', saleCount: 0, ttCount: 0, deathCount: 1 },
+  ])
+})
+
+it('piglets without a birth record get one when they are entered late or weaned', async () => {
+  const farm = sowFarm()
+  const late = await farm.sow('L1', Stage.lactating, 10)
+  const never = await farm.sow('L2', Stage.lactating, 20, { pregnancyNum: 3 })
+  expect(await farm.card(late)).toMatchObject({ nestInfo: null })
+  await farm.does('addPigBorn', farm.farrowing(late, '2026-06-03', 10))
+  expect(await farm.card(late)).toMatchObject({ days: 12, nestInfo: { infantCurrentNumber: 10 } })
+  const weaning = { pigId: never, weaningDate: TODAY, count: 9, totalWeight: 60, bornAvgWeight: '1.2' }
+  await farm.does('addWeaningRec', { ...weaning, deathQty: 0, saleQty: 0, locationId: '' })
+  expect(await farm.litters({ pigId: never })).toMatchObject([
+    { bornDate: '2026-05-26', normalNumber: 9, totalWeight: 10.8, currentNumber: 9, updateFlag: 0 },
+  ])
+  expect(await farm.profile(never)).toMatchObject({ fetus: 3 })
+})
+
+it('a mating, a weaning and a stage can be corrected afterwards', async () => {
+  const farm = sowFarm()
+  const sow = await farm.sow('C1', Stage.pregnant, 30)
+  await farm.does('addBreedRec', { pigId: sow, breedDate: '2026-06-10', malepigid: '', testResult: 3 })
+  await farm.does('modifyBreedRec', { pigId: sow, breedDate: '2026-06-08', malepigid: 'B2' })
+  expect(await farm.card(sow)).toMatchObject({
+    days: 7,
+    nextEvent: { startDate: addDays('2026-06-08', 114) },
+  })
+  const checks = (await farm.user.get('/api/ep/getPregnancyTestDetail?pageIndex=1&pageSize=5&yearMonth='))
+    .data
+  expect(checks.result).toMatchObject([{ pregnancyTestDate: '2026-06-08', testResult: 3 }])
+  expect(
+    await farm.ep('modifyBreedRec', { pigId: sow, breedDate: '2026-05-15', malepigid: '' }),
+  ).toMatchObject({
+    result: 0,
+    msg: '日期与其他记录不符',
+  })
+
+  // She was a gilt all along: nothing of the past counts as hers.
+  const toGilt = { pigId: `${sow},999`, milestoneId: Stage.gilt, milestoneDate: '2025-12-01' }
+  expect(await farm.register('changePigMilestone', toGilt)).toMatchObject({
+    result: 1,
+    data: [{ objId: 999, msg: '没有找到该母猪', skipType: 2 }],
+  })
+  expect(await farm.profile(sow)).toMatchObject({ milestoneName: '引种后备', fetus: 0, estrusReturnTimes: 0 })
+  expect(await farm.records('getBreedRec')).toEqual([])
+  expect(await farm.card(sow)).toMatchObject({ bornDay: 196, buildingMsg: '产房1舍' })
+})
+
+it('what cannot be is refused in words, and nothing is written', async () => {
+  const farm = sowFarm()
+  const gilt = await farm.sow('R1', Stage.gilt, 200)
+  const pregnant = await farm.sow('R3', Stage.pregnant, 100)
+  const nursing = await farm.sow('R4', Stage.lactating, 5, { childQty: 10 })
+  const empty = await farm.sow('R6', Stage.weaned, 4)
+  const gone = await farm.sow('R9', Stage.weaned, 40)
+  await farm.does('addTTrec', { pigIds: gone, ttDate: TODAY, reasonId: OLD })
+  const stranger = farm.login()
+  const theirs = stranger.farm
+  const theirSow = Number(
+    farm.ctx.db
+      .prepare("insert into sow (farm, tag, breed, entered_on) values (?, 'X1', 1, ?)")
+      .run(theirs, TODAY).lastInsertRowid,
+  )
+
+  const mating = { breedDate: TODAY, malepigid: '', locationId: '', testResult: '' }
+  const check = { pregnancyTestDate: TODAY, locationId: '', testResult: '1', abortionReasonId: '' }
+  const weaning = { pigId: nursing, weaningDate: TODAY, totalWeight: 60, deathQty: 0, saleQty: 0, count: 10 }
+  const newSow = { earTag1: 'N1', cycleId: 1, days: 100, pigVarieties: 1, pregnancyNum: 0 }
+  const refusals: [action: string, body: object, msg: string][] = [
+    ['ep/addBreedRec', { ...mating, pigId: theirSow }, '没有找到该母猪'],
+    ['ep/addBreedRec', { ...mating, pigId: gone }, '该母猪已离场'],
+    ['ep/addBreedRec', { ...mating, pigId: nursing }, '该母猪正在妊娠或哺乳'],
+    ['ep/addBreedRec', { ...mating, pigId: gilt, testResult: 3 }, '该母猪不在妊娠期'],
+    ['ep/addBreedRec', { ...mating, pigId: gilt, breedDate: '2026-02-30' }, '请选择日期'],
+    ['ep/addBreedRec', { ...mating, pigId: gilt, breedDate: '2026-06-16' }, '日期不能晚于今天'],
+    [
+      'ep/addBreedRec',
+      { ...mating, pigId: empty, breedDate: '2026-06-10' },
+      '日期不能早于该猪进入当前阶段的日期',
+    ],
+    ['ep/addBreedRec', { ...mating, pigId: gilt, locationId: 999 }, '没有找到该栋舍'],
+    ['ep/addPregnancyTest', { ...check, pigId: empty }, '该母猪不在妊娠期'],
+    ['ep/addPregnancyTest', { ...check, pigId: pregnant, testResult: '2' }, '请选择流产原因'],
+    ['ep/addPigBorn', farm.farrowing(nursing, TODAY, 9), '该母猪不能添加产仔记录'],
+    ['ep/addPigBorn', farm.farrowing(pregnant, TODAY, 28, 2), '产仔总数不能超过30头'],
+    [
+      'ep/addPigBorn',
+      { ...farm.farrowing(pregnant, TODAY, 9), childrenWeight: weights(8) },
+      '仔猪体重与活仔数不符',
+    ],
+    ['ep/addWeaningRec', { ...weaning, count: 11 }, '断奶头数大于当前存活数，请先添加寄养记录'],
+    ['ep/addWeaningRec', { ...weaning, count: 9 }, '断奶、出售、死亡头数之和应等于当前存活数'],
+    ['ep/addWeaningRec', { ...weaning, count: 9, deathQty: 1 }, '请选择原因'],
+    ['ep/changePigWeaningData', { pigId: nursing, weaningDate: TODAY, weight: 1 }, '该断奶记录不能修改'],
+    ['ep/addSowSaleRec', { pigtype: 1, pigId: nursing, saleDate: TODAY }, '还有哺乳仔猪，请先寄养或断奶'],
+    ['ep/addSowSaleRec', { pigtype: 2, pigId: nursing, saleDate: TODAY, count: 11 }, '数量大于当前存活数'],
+    ['ep/addSowSaleRec', { pigtype: 2, pigId: empty, saleDate: TODAY, count: 1 }, '该母猪没有仔猪'],
+    ['ep/addBoardRec', { fromPigId: nursing, toPigId: empty, boardQty: 1 }, '母猪没有哺乳窝记录'],
+    ['pigrecord/PigReg', { ...newSow, earTag1: ' R 1 ' }, '耳标号已存在'],
+    ['pigrecord/PigReg', { ...newSow, days: '' }, '请填写正确的天数'],
+    ['pigrecord/PigReg', { ...newSow, cycleId: 5 }, '请选择阶段'],
+  ]
+  const events = farm.ctx.db.prepare('select count(*) from event').pluck()
+  const before = events.get()
+  for (const [action, body, msg] of refusals)
+    expect([action, await farm.user.post(`/api/${action}`, body)]).toEqual([action, { result: 0, msg }])
+  expect(events.get()).toBe(before)
+  // The tag of a sow that has left is free again, and only a search by tag still finds her.
+  expect((await farm.search({ EarTag1: 'r9' })).map(({ statusName }) => statusName)).toEqual(['淘汰'])
+  expect(await farm.register('PigReg', { ...newSow, earTag1: 'R9' })).toMatchObject({
+    result: 1,
+    totalNum: 5,
+  })
+})
+
+it('a to-do is confirmed once, and a group of them all or none', async () => {
+  const farm = sowFarm()
+  const sows = [await farm.sow('W1', Stage.weaned, 8), await farm.sow('W2', Stage.weaned, 9)]
+  const nursing = await farm.sow('W4', Stage.lactating, 22, { childQty: 10 })
+  const due = (await farm.ep('getToDoItemDetail_v2', { date: TODAY, fixEventId: 30 })).data
+    .pigList as TodoPigRow[]
+  const confirm = (obj: object[], kind = 30, feedback: object = { malepigid: 'B1' }) =>
+    farm.ep('eventProcess', {
+      pigfixeventId: kind,
+      obj,
+      confirmPropResult: JSON.stringify(feedback),
+      eventOccurDate: TODAY,
+      locationId: farm.house,
+    })
+  const entries = due.map(({ pigId, todoitemId }) => ({ pigId, todoId: todoitemId }))
+  expect(entries.map(({ pigId }) => pigId).sort()).toEqual(sows)
+
+  const [first, second] = entries
+  expect(await confirm([first, { ...second, todoId: '999' }])).toEqual({ result: 0, msg: 'W1 该待办已处理' })
+  expect((await farm.search({ milestoneIdList: '3' })).length).toBe(0)
+
+  const answers = await Promise.all([confirm(entries), confirm(entries)])
+  expect(answers.map(({ result }) => result).sort()).toEqual([0, 1])
+  expect(answers.find(({ result }) => result === 1)!.pigList).toBe(
+    entries.map(({ pigId }) => `${pigId},`).join(''),
+  )
+  expect((await farm.records('getBreedRec'))[0]).toMatchObject({ count: 2, list: 2 })
+
+  const { todoId } = (await farm.card(nursing))!.nextEvent!
+  const weaned = {
+    count: '9',
+    totalWeight: '65',
+    deathQty: '1',
+    deathReasonId: CRUSHED,
+    saleQty: 0,
+    bornAvgWeight: 0,
+  }
+  expect(await confirm([{ pigId: nursing, todoId }], 90, weaned)).toMatchObject({ result: 1 })
+  expect(await farm.card(nursing)).toMatchObject({ milestoneName: '断奶空怀', nestInfo: null })
+})
+
+it.each([
+  ['not in heat yet', 2, { milestoneId: Stage.gilt, nextEvent: { fixEventId: 20, startDate: '2026-06-22' } }],
+  [
+    'in heat, but not mated',
+    0,
+    { milestoneId: Stage.inHeat, nextEvent: { fixEventId: 28, startDate: '2026-07-06' } },
+  ],
+  ['mated', 1, { milestoneId: Stage.pregnant, nextEvent: { fixEventId: 60, startDate: '2026-10-07' } }],
+])('a gilt found %s is due again on the right day', async (_, feedBackCode, card) => {
+  const farm = sowFarm()
+  const pigId = await farm.sow('H1', Stage.gilt, 190)
+  const { todoId } = (await farm.card(pigId))!.nextEvent!
+  const confirmed = {
+    pigfixeventId: 20,
+    obj: [{ pigId, todoId }],
+    confirmPropResult: JSON.stringify({ feedBackCode }),
+    eventOccurDate: TODAY,
+    locationId: '',
+  }
+  expect(await farm.ep('eventProcess', confirmed)).toEqual({ result: 1, msg: '', pigList: `${pigId},` })
+  expect(await farm.card(pigId)).toMatchObject(card)
+  expect(await farm.ep('eventProcess', confirmed)).toMatchObject({ result: 0, msg: 'H1 该待办已处理' })
+})
+
+it('the first sows of a farm are taken in one by one', async () => {
+  const farm = sowFarm()
+  const entry = { milestoneId: 6, stateDays: '3', birthTimes: '2', childData: {} }
+  const litter = { milestoneId: 4, childData: { birthCount: '12', livingCount: '10', birthWeight: '1.5' } }
+  const sowList = [
+    { ...entry, earTag: 'F1' },
+    { ...entry, earTag: 'F1' },
+    { ...entry, ...litter, earTag: 'F2' },
+    { ...entry, ...litter, earTag: 'F3', childData: { ...litter.childData, birthWeight: '.' } },
+  ]
+  expect(await farm.register('addPigGuide', { sowType: '3', sowCount: 4, sowList })).toMatchObject({
+    result: 1,
+    data: {
+      failPig: [{ failEarTag: 'F1', failMsg: '耳标号已存在' }],
+      failInfant: [{ failEarTag: 'F3', failMsg: '请填写正确的数字' }],
+    },
+  })
+  expect((await farm.search()).map(({ earTag1, buildingMsg }) => [earTag1, buildingMsg])).toEqual([
+    ['F1', ''],
+    ['F2', '产房1舍'],
+  ])
+  expect(await farm.litters()).toMatchObject([{ normalNumber: 10, deathNumber: 2, totalWeight: 15 }])
+  expect((await farm.search({ milestoneIdList: SOLD })).length).toBe(0)
+})
