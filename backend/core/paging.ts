@@ -1,13 +1,17 @@
 const LARGEST_PAGE = 1000
 
-/** Some lists count their pages from 0, most from 1. A page past the end is empty; no size asks for all. */
+/** No size asks for all. */
+export const pageSize = (size: number | null) =>
+  Math.min(Math.max(Math.trunc(size || LARGEST_PAGE), 1), LARGEST_PAGE)
+
+/** Some lists count their pages from 0, most from 1. A page past the end is empty. */
 export function pageOf<T>(
   list: readonly T[],
   index: number | null,
   size: number | null,
   firstPage: 0 | 1 = 1,
 ): T[] {
-  const rows = Math.min(Math.max(Math.trunc(size || LARGEST_PAGE), 1), LARGEST_PAGE)
+  const rows = pageSize(size)
   const from = Math.max(Math.trunc(index ?? firstPage) - firstPage, 0) * rows
   return list.slice(from, from + rows)
 }

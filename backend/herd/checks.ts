@@ -86,7 +86,7 @@ export function mayLeave(ctx: Context, sow: SowNow) {
 
 /** Does the work for each sow that allows it, and tells why the others stay as they are. */
 export function eachSow(ctx: Context, who: Who, ids: number[], work: (sow: SowNow) => void): Skipped[] {
-  return ids.flatMap(id => {
+  return [...new Set(ids)].flatMap(id => {
     try {
       work(mustSow(ctx, who.farm, id))
       return []

@@ -6,6 +6,7 @@ import { home } from './home'
 import { housing } from './houses'
 import { leavingHerd } from './leaving'
 import { lists } from './lists'
+import { duties } from './model/duties'
 import { piglets } from './piglets'
 import { profile } from './profile'
 import { records } from './records'
@@ -27,4 +28,10 @@ const parts: Service[] = [
   reporting,
 ]
 
-export const herd: Service = (on, ctx, app) => parts.forEach(part => part(on, ctx, app))
+export const herd: Service = (on, ctx, app) => {
+  for (const part of parts) part(on, ctx, app)
+  // The first list would else wait for three years of a large farm's diary.
+  app.addHook('onReady', async () => {
+    for (const farm of ctx.db.prepare<[], number>('select id from farm').pluck().all()) duties(ctx, farm)
+  })
+}

@@ -4,7 +4,7 @@ import * as asked from '@contract/herd'
 import type { PigDetail, PigListItem } from '@contract/herd'
 import type { Context } from '../core/context'
 import { daysBetween } from '../core/dates'
-import { pageOf } from '../core/paging'
+import { pageOf, pageSize } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { plainTag } from './checks'
@@ -49,15 +49,14 @@ function selected(ctx: Context, farm: number, asks: Partial<Criteria>): readonly
   if (asks.rmdIds?.length) {
     const named = reminders(ctx, farm).filter(({ id }) => asks.rmdIds!.includes(id))
     const speak = named.map(reminder => speaksOf(ctx, days, reminder))
-    tests.push(sow => speak.some(speaks => speaks(sow)))
+    tests.push(sow => inHerd(sow.stage) && speak.some(speaks => speaks(sow)))
   }
   if (abnormalEventId) {
     const duty = sowDuties(days, today)
-    tests.push(sow => duty(sow).overdue === abnormalEventId)
+    tests.push(sow => inHerd(sow.stage) && duty(sow).overdue === abnormalEventId)
   }
   // Only who looks for a tag alone may mean a sow that has left: so the figures of the home tab equal their lists.
-  const isTagSearch = tag !== '' && tests.length === 1
-  const among = isTagSearch ? everySow(ctx, farm) : herd(ctx, farm)
+  const among = tag && !stages.length ? everySow(ctx, farm) : herd(ctx, farm)
   return tests.length ? among.filter(sow => tests.every(test => test(sow))) : among
 }
 
@@ -191,11 +190,10 @@ const houseChoices = (ctx: Context, farm: number) =>
 export const lists: Service = (on, ctx) => {
   on.read(asked.ListPig_v2, (input, who) => {
     const found = selected(ctx, who.farm, input)
-    const size = Math.max(input.pageSize || 1000, 1)
     return {
       data: cards(ctx, who.farm, pageOf(found, input.pageIndex, input.pageSize, 0)),
       totalQty: found.length,
-      pageTotal: Math.max(Math.ceil(found.length / size) - 1, 0),
+      pageTotal: Math.max(Math.ceil(found.length / pageSize(input.pageSize)) - 1, 0),
     }
   })
   on.read(asked.getAbnormalPigListByEvent, (input, who) => {

@@ -4,7 +4,7 @@ import type { NestRecord } from '@contract/herd'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { daysBetween } from '../core/dates'
-import { pageOf } from '../core/paging'
+import { pageOf, pageSize } from '../core/paging'
 import type { Service } from '../core/server'
 import { Check } from './breeding'
 import { cycleDays, dutyOfSow } from './model/duties'
@@ -55,8 +55,6 @@ function byMonth<Month extends { yearMonth: string }>(
   )
 }
 
-const LARGEST_PAGE = 1000
-
 /** One page of a month's records, and the number of its pages. */
 function ofMonth<Row>(
   ctx: Context,
@@ -67,7 +65,7 @@ function ofMonth<Row>(
   join = '',
 ) {
   const where = `from event e ${join} where e.farm = ? and e.kind = '${kind}' and e.day >= ? and e.day < ? and e.void = 0`
-  const size = Math.min(Math.max(Math.trunc(page.size || LARGEST_PAGE), 1), LARGEST_PAGE)
+  const size = pageSize(page.size)
   const first = Math.max(Math.trunc(page.index ?? 1) - 1, 0) * size
   const days = daysOf(monthOf(page.month))
   const rows = prepared(ctx.db, `select ${columns} ${where} order by e.day desc, e.id desc limit ? offset ?`)
@@ -204,7 +202,7 @@ export const records: Service = (on, ctx) => {
       data: {
         result: page.map(litter => nestRecord(ctx, litter)),
         count,
-        totalPage: Math.ceil(count / (size || LARGEST_PAGE)),
+        totalPage: Math.ceil(count / pageSize(size)),
       },
     })
     // Only litters at hand are in a house.

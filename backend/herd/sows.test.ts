@@ -322,6 +322,25 @@ it('a to-do is confirmed once, and a group of them all or none', async () => {
   expect(await farm.card(nursing)).toMatchObject({ milestoneName: '断奶空怀', nestInfo: null })
 })
 
+it('a good pregnancy check is confirmed once, though she stays pregnant', async () => {
+  const farm = sowFarm()
+  farm.ctx.db
+    .prepare(
+      "insert into reminder (farm, name, type, event, days, effect, text) values (?, '孕检', 1, 3, 30, 10, '')",
+    )
+    .run(farm.user.farm)
+  const pigId = await farm.sow('P1', Stage.pregnant, 32)
+  const [todo] = (await farm.ep('getToDoItemDetail_v2', { date: TODAY, fixEventId: 40 })).data.pigList
+  const checked = {
+    pigfixeventId: 40,
+    obj: [{ pigId, todoId: todo.todoitemId }],
+    confirmPropResult: JSON.stringify({ testResult: 1, abortionReasonId: '' }),
+    eventOccurDate: TODAY,
+  }
+  expect(await farm.ep('eventProcess', checked)).toMatchObject({ result: 1 })
+  expect(await farm.ep('eventProcess', checked)).toEqual({ result: 0, msg: 'P1 该待办已处理' })
+})
+
 it.each([
   ['not in heat yet', 2, { milestoneId: Stage.gilt, nextEvent: { fixEventId: 20, startDate: '2026-06-22' } }],
   [

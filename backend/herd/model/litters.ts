@@ -56,8 +56,8 @@ const query = `
     and o.stage <> 4 and o.stage is not null and o.void = 0 order by o.id limit 1)
   left join event e on e.litter_id = l.id and e.void = 0 and e.kind in ('foster', 'death', 'sale', 'litterin')
   left join event w on w.litter_id = l.id and w.kind = 'wean' and w.void = 0
-  left join house h on h.id = coalesce(l.house_id, (select house_id from event o where o.sow_id = l.sow_id
-    and o.house_id is not null and o.void = 0 order by o.id desc limit 1))`
+  left join house h on h.id = iif(left_on.id is not null, l.house_id, (select house_id from event o
+    where o.sow_id = l.sow_id and o.house_id is not null and o.void = 0 order by o.id desc limit 1))`
 
 function read(ctx: Context, where: string, ...values: unknown[]) {
   const rows = prepared(ctx.db, `${query} where ${where} group by l.id order by l.id`).all(

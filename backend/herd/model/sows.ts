@@ -1,4 +1,4 @@
-import { Stage, inHerd, stageName } from '@contract/codes'
+import { Stage, inHerd } from '@contract/codes'
 import type { Context } from '../../core/context'
 import { prepared } from '../../core/database'
 import { refuse } from '../../core/replies'
@@ -108,5 +108,3 @@ export const stageBefore = (ctx: Context, event: number) =>
     )
     .pluck()
     .get(event, event) as number | undefined) ?? null
-
-export { stageName }
