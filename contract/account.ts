@@ -105,8 +105,12 @@ export const bindMobile = post(
   },
   gives<LoginReply>(),
 )
-/** What the phone's messenger would know its user by. */
-export const messengerIdentity = get('/wechat/identity', {}, gives<{ data: { openid: string } }>())
+/** What the phone's messenger would know its user by: the identity that it has already, if it was issued here. */
+export const messengerIdentity = get(
+  '/wechat/identity',
+  { openid: Maybe(Text) },
+  gives<{ data: { openid: string } }>(),
+)
 
 export const SendCodeNew = get('/api/uic/SendCodeNew', {
   mobile: Name,

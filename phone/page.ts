@@ -86,6 +86,7 @@ export const platform = () => '1'
 export const appVersion = () => ask<{ version: string }>('appVersion')
 /** "-1" without a network. */
 export const networkState = () => Promise.resolve(navigator.onLine ? '1' : '-1')
-/** Opens a number in the dialler, or an outside address in the browser. */
-export const dial = (number: string) => tell('openOutside', `tel:${number}`)
+/** Opens the dialler with a number. */
+export const dial = (number: string) => tell('dial', number)
+/** Web addresses only. */
 export const openInBrowser = (address: string) => tell('openOutside', address)

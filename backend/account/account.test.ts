@@ -158,6 +158,8 @@ it('a new password needs the code of that number, ends other sessions, and five 
 it('only a messenger identity that was issued here can be bound and logs in', async () => {
   const { post, get, texted } = phone()
   const { openid } = (await get('/wechat/identity')).data
+  expect((await get(`/wechat/identity?openid=${openid}`)).data).toEqual({ openid })
+  expect((await get('/wechat/identity?openid=foreign-one')).data.openid).not.toBe('foreign-one')
   const check = (id: string) => get(`/api/uic/checkOpenId/${id}.json?type=WX`)
   expect(await check(`${openid.slice(0, -1)}x`)).toMatchObject({ result: 0 })
   expect(await check(openid)).toEqual({ result: 1, msg: '' })

@@ -79,7 +79,8 @@ export const signIn: Service = (on, ctx) => {
     return {}
   })
 
-  on.open(messengerIdentity, () => {
+  on.open(messengerIdentity, ({ openid }) => {
+    if (openid && isIssued(ctx, openid)) return { data: { openid } }
     const id = randomBytes(16).toString('hex')
     return { data: { openid: `${id}-${signatureOf(ctx, `openid ${id}`)}` } }
   })

@@ -1,7 +1,7 @@
 import type { Place } from '../page'
 import type { Host, Receive } from '../link'
 import { fillHistory } from './history'
-import { closeToast, messages, showBusy, showDialog, showToast } from './messages'
+import { closeToast, covers, messages, showBusy, showDialog, showToast } from './messages'
 import { later } from './queue'
 import type { Frame } from './frames'
 import * as windows from './windows'
@@ -56,7 +56,20 @@ export const calls: Record<string, Call> = {
   restartApp: () => location.reload(),
   moveToBack: () => void (messages.away = 'background'),
   appVersion: (_from, answer) => answer({ version: __APP_VERSION__ }),
-  openOutside: (_from, _, address: string) => void open(address, '_blank', 'noopener'),
+  openOutside(_from, _, address: string) {
+    if (/^https?:/.test(address)) open(address, '_blank', 'noopener')
+  },
+
+  ...onDemand('openApp', 'dial', 'showPictures', 'hearPush', 'runPush', 'setPushAlias'),
+}
+
+/** Devices load themselves with their first call. */
+function onDemand(...names: string[]): Record<string, Call> {
+  const load =
+    (name: string): Call =>
+    async (from, answer, ...args) =>
+      (await import('./devices')).devices[name](from, answer, ...args)
+  return Object.fromEntries(names.map(name => [name, load(name)]))
 }
 
 /** What pages from another address may ask: never the store, never files. */
@@ -82,6 +95,7 @@ const REMOTE = new Set([
 /** The back key closes what the phone itself shows before it reaches a page. */
 export function pressBack() {
   if (messages.away) return
+  if (covers.length) return covers.at(-1)!.close()
   if (messages.dialogs.length) return
   windows.back()
 }

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, shallowReactive, type Component } from 'vue'
 
 /** Toasts and dialogs are the phone's own: they lie above all pages and outlive them. */
 interface Dialog {
@@ -37,3 +37,32 @@ export function closeToast() {
 }
 
 export const showDialog = (dialog: Dialog) => void messages.dialogs.push(dialog)
+
+/** Screens of the device and of other apps, above everything; the last one is on top. */
+interface Cover {
+  id: number
+  view: Component
+  settings: Record<string, unknown>
+  close(answer?: number): void
+}
+export const covers = shallowReactive<Cover[]>([])
+let lastId = 0
+/** The answer is -1 when its user went back. */
+export function cover(
+  view: Component,
+  settings: Record<string, unknown>,
+  answer: (value: number) => void = () => {},
+) {
+  const shown: Cover = {
+    id: ++lastId,
+    view,
+    settings,
+    close(value = -1) {
+      const place = covers.indexOf(shown)
+      if (place < 0) return
+      covers.splice(place, 1)
+      answer(value)
+    },
+  }
+  covers.push(shown)
+}
