@@ -1,0 +1,43 @@
+/** What the home tab, the search and the reports leave behind for the window that they open. */
+import { openWindow } from '@phone/page'
+import { OpenToastMsg } from '@/framework/messages'
+import { PUB_BTNSAVE_ENABLE } from '@/framework/roles'
+import { ExStorage, write } from '@/framework/storage'
+import { bizSearchParam, type PigCriteria } from '@/services/bizSearchParam'
+
+/** Ends what an earlier list was looking for. */
+export function forgetPigList() {
+  for (const key of ['abnormalMsg', 'abnormalStatus', 'searchParam']) ExStorage.Remove(key)
+  ExStorage.Set('onSelectFunc', '')
+  ExStorage.Set('RequestCount', 0)
+}
+
+/** `mode`: what a tap on a listed sow does; without one it opens her profile. */
+export function openPigList(criteria: PigCriteria, mode = '') {
+  forgetPigList()
+  bizSearchParam.SetItem(criteria)
+  ExStorage.Set('onSelectFunc', mode)
+  openWindow('QX_pig_search')
+}
+
+export function openPigInfo(pigId: number | string) {
+  forgetPigList()
+  ExStorage.Set('pig_id', pigId)
+  openWindow('QX_pig_info')
+}
+
+/** Pregnant sows, or those of stage 4; of one reminder (`type`) or all of them. */
+export function openGestation({ titleName = '', Qty = '' as number | '', type = '', mileStone = 3 } = {}) {
+  write('geStationname', { rmdId: '', titleName, Qty, type, mileStone })
+  openWindow('QX_gestation')
+}
+
+export function openHouses(openType: 'childCareQty' | 'adultQty') {
+  write('houseListOptionObj', { data: { milestone: '', openType } })
+  openWindow('QX_houseList')
+}
+
+export function openHerdImport() {
+  if (PUB_BTNSAVE_ENABLE()) openWindow('addpig', 'AddPigs/addpig')
+  else OpenToastMsg(5, '抱歉 观察员无此权限', 2000)
+}
