@@ -1,5 +1,5 @@
-import { get, gives } from './action'
-import { Text } from './fields'
+import { get, gives, post } from './action'
+import { Id, Maybe, Num, Text } from './fields'
 
 /** Cover pictures and adverts. Unlike all others these answers say `success`, and `result` holds their data. */
 
@@ -23,3 +23,25 @@ export const advertises = get(
   { type: Text, channelId: Text },
   gives<{ success: boolean; result: { data: { show: boolean; advList: Advert[] } } }>(),
 )
+
+/** The page behind an advert's `detailUrl`, unless that leads outside. */
+export interface AdvertDetail {
+  success: boolean
+  /** `content` is HTML. */
+  result: { data: { content: string; dealerInfo?: { username?: string; mobile?: string } | '' | null } }
+}
+
+/** Nothing is kept: no page shows how often something was shared. */
+export const callbackShare = post('/api/bulletin/v1/callback-share', {
+  /** The farm's id. */
+  userId: Id,
+  model: Text,
+  shareUrl: Text,
+  shareTime: Num,
+  /** 1 disease record, 2 prices, 3 article, 4 post, 5 payment by a friend */
+  shareType: Maybe(Id),
+  shareTitle: Text,
+  shareTargetId: Text,
+  /** 1 weixin, 2 qq, 3 weibo, 4 other */
+  shareToTargert: Maybe(Id),
+})
