@@ -309,6 +309,11 @@ it('a to-do is confirmed once, and a group of them all or none', async () => {
   )
   expect((await farm.records('getBreedRec'))[0]).toMatchObject({ count: 2, list: 2 })
 
+  // Rows of the overdue lists carry no number.
+  const unnamed = async (tag: string, days: number) =>
+    (await confirm([{ pigId: await farm.sow(tag, Stage.weaned, days), todoId: '' }])).result
+  expect([await unnamed('W7', 9), await unnamed('W8', 10)]).toEqual([0, 1])
+
   const { todoId } = (await farm.card(nursing))!.nextEvent!
   const weaned = {
     count: '9',
