@@ -121,7 +121,7 @@ export const ExApp = {
   async checkIsMaintenance(stop?: () => void, pass?: () => void) {
     if (ExStorage.Get('isMaintenance')) openPop('QX_serveShutPOP')
     const address = `${settings.contentHost}/flgjmaintain.txt`
-    if (ExApp.reqIsRepeat(address)) return
+    if (ExApp.reqIsRepeat(address)) return pass?.()
     const notice = await send({ address, headers: { appId: APP_ID }, timeout: 500 }).catch(() => null)
     if (notice === null) return pass?.()
     stop?.()

@@ -2,8 +2,17 @@
  * Outside addresses and keys, fixed when the app is built. Without one the page's own origin answers, where the
  * back-end has all of these services.
  */
-const { VITE_USER_SERVICE, VITE_USER_SERVICE_2, VITE_MAP_SERVICE, VITE_MAP_KEY, VITE_CONTENT_HOST } =
-  import.meta.env as Record<string, string | undefined>
+const {
+  VITE_USER_SERVICE,
+  VITE_USER_SERVICE_2,
+  VITE_MAP_SERVICE,
+  VITE_MAP_KEY,
+  VITE_CONTENT_HOST,
+  VITE_MESSENGER_APP,
+  VITE_SERVICE_ACCOUNT,
+  VITE_SERVICE_ASSISTANT,
+  VITE_HOTLINE,
+} = import.meta.env as Record<string, string | undefined>
 
 export const settings = {
   userService: VITE_USER_SERVICE ?? '',
@@ -12,6 +21,15 @@ export const settings = {
   mapService: VITE_MAP_SERVICE ?? '',
   mapKey: VITE_MAP_KEY ?? '',
   contentHost: VITE_CONTENT_HOST ?? '',
+  /** Under which the messenger knows this app. */
+  messengerApp: VITE_MESSENGER_APP ?? 'wx0000000000000000',
+}
+
+/** Where users get help; an empty one is not offered. */
+export const contacts = {
+  account: VITE_SERVICE_ACCOUNT ?? '',
+  assistant: VITE_SERVICE_ASSISTANT ?? '',
+  hotline: VITE_HOTLINE ?? '',
 }
 
 export const APP_ID = 'FLGJ'

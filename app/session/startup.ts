@@ -1,0 +1,71 @@
+/** What the start page brings up to date behind its cover. */
+import type { bizUser } from '@/services/bizUser'
+import { connectFail, ExApp, OpenToastMsg } from '@/framework/messages'
+import { ask, parsed } from '@/framework/requests'
+import { ExStorage, saveEnvironment } from '@/framework/storage'
+
+/** Records that one page leaves for the next. The app may have been ended between the two. */
+const HAND_OVERS = [
+  'communitDatatWnd',
+  'selectgestation',
+  'selectInfant',
+  'selectwelfare',
+  'changeBreedData',
+  'revirseBornData',
+  'changeWeanData',
+  'needBornData',
+  'houseColManObj',
+  'ttfrom',
+  'leaveAddTab',
+  'boardata',
+  'todoPiglsObj',
+  'event_msg',
+  'errList',
+  'onSelectFunc',
+  'PopName',
+  'datePickerSet',
+  'remindPop',
+]
+export function clearLeftovers() {
+  for (const key of [...HAND_OVERS, 'conditionDatas', 'debugSet']) ExStorage.Remove(key)
+}
+
+/** The reports lay out their charts by the size of the first start. */
+export function keepScreenSize() {
+  const { clientWidth, clientHeight } = document.documentElement
+  if (!ExStorage.Get('screenWidth')) ExStorage.Set('screenWidth', clientWidth)
+  if (!ExStorage.Get('screenHeight')) ExStorage.Set('screenHeight', clientHeight)
+}
+
+export const underMaintenance = () =>
+  new Promise<boolean>(answer => {
+    void ExApp.checkIsMaintenance(
+      () => answer(true),
+      () => answer(false),
+    )
+  })
+
+export function loadEnvironment(user: bizUser) {
+  user.getEventData(
+    answer => {
+      if (saveEnvironment(parsed(answer).data)) void setClock(user)
+    },
+    () => void connectFail(),
+  )
+}
+
+/** "+0530" for a clock that is ahead of UTC by so much; UTC itself is "-0000". */
+export function zoneText(minutesBehind: number) {
+  const minutes = Math.abs(minutesBehind)
+  const two = (number: number) => String(Math.floor(number)).padStart(2, '0')
+  return (minutesBehind < 0 ? '+' : '-') + two(minutes / 60) + two(minutes % 60)
+}
+
+async function setClock(user: bizUser) {
+  const now = new Date()
+  const answer = await ask(user.timeCheck, zoneText(now.getTimezoneOffset()), now.getTime())
+  if (answer.result === 1) ExStorage.Set('timeCache', answer.data.diffDateTime)
+  if (answer.result !== 0) return
+  if (!ExStorage.Get('timeCache')) ExStorage.Set('timeCache', 0)
+  OpenToastMsg(5, answer.msg, 2000)
+}
