@@ -23,8 +23,14 @@ export const openRemotePage = (name: string, address: string, place: Place = {})
 export const placePopover = (name: string, place: Place) => tell('placePopover', here.window, name, place)
 export const closePopover = (name = here.popover, window = here.window) => tell('closePopover', window, name)
 
+export interface BodyPage {
+  name: string
+  page: string
+  /** Opened when it is first shown: every page more makes the window slower to open. */
+  late?: boolean
+}
 /** A body of several pages side by side, all alive; each page is addressed as a popover of its own name. */
-export const openBodies = (name: string, pages: { name: string; page: string }[], place: Place = {}) =>
+export const openBodies = (name: string, pages: BodyPage[], place: Place = {}) =>
   tell('openBodies', here.window, name, pages, place)
 export const selectBody = (name: string, index: number, window = here.window) =>
   tell('selectBody', window, name, index)

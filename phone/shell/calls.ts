@@ -1,4 +1,4 @@
-import type { Place } from '../page'
+import type { BodyPage, Place } from '../page'
 import type { Host, Receive } from '../link'
 import { fillHistory } from './history'
 import { closeToast, covers, messages, showBusy, showDialog, showToast } from './messages'
@@ -19,14 +19,8 @@ export const calls: Record<string, Call> = {
   placePopover: (_from, _, window: string, name: string, place: Place) =>
     windows.placePopover(window, name, place),
   closePopover: (_from, _, window: string, name: string) => windows.closePopover(window, name),
-  openBodies: (
-    from,
-    _,
-    window: string,
-    name: string,
-    pages: { name: string; page: string }[],
-    place: Place,
-  ) => windows.openBodies(from, window, name, pages, place),
+  openBodies: (from, _, window: string, name: string, pages: BodyPage[], place: Place) =>
+    windows.openBodies(from, window, name, pages, place),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 

@@ -1,13 +1,21 @@
 import { Frame, refillSpares } from './frames'
-import type { Place } from '../page'
+import type { BodyPage, Place } from '../page'
 import { showToast } from './messages'
 
-/** An open window: its own page, its popovers, and a body of pages side by side that counts as popovers too. */
+/** Pages side by side, of which one is shown; each counts as a popover too. */
+interface Bodies {
+  names: string[]
+  shown: number
+  place: Place
+  open(index: number): void
+}
+
+/** An open window: its own page, its popovers, and its bodies of several pages. */
 interface Win {
   name: string
   frame: Frame
   popovers: Map<string, Frame>
-  bodies: Map<string, { names: string[]; shown: number }>
+  bodies: Map<string, Bodies>
 }
 
 /** From the bottom of the stack to its top. */
@@ -107,7 +115,9 @@ export function openPopover(
 
 export function placePopover(window: string, name: string, place: Place) {
   const win = find(window)
-  for (const popover of win?.bodies.get(name)?.names ?? [name]) win?.popovers.get(popover)?.place(place)
+  const bodies = win?.bodies.get(name)
+  if (bodies) bodies.place = place
+  for (const popover of bodies?.names ?? [name]) win?.popovers.get(popover)?.place(place)
 }
 
 export function closePopover(window: string, name: string) {
@@ -120,17 +130,17 @@ export function closePopover(window: string, name: string) {
   focusFront()
 }
 
-export function openBodies(
-  from: Frame,
-  window: string,
-  name: string,
-  pages: { name: string; page: string }[],
-  place: Place,
-) {
+export function openBodies(from: Frame, window: string, name: string, pages: BodyPage[], place: Place) {
   const win = find(window)
   if (!win || win.bodies.has(name)) return
-  win.bodies.set(name, { names: pages.map(page => page.name), shown: 0 })
-  for (const page of pages) openPopover(from, window, page.name, page.page, place)
+  const bodies: Bodies = {
+    names: pages.map(page => page.name),
+    shown: 0,
+    place,
+    open: index => openPopover(from, window, pages[index].name, pages[index].page, bodies.place),
+  }
+  win.bodies.set(name, bodies)
+  for (const [index, page] of pages.entries()) if (!page.late) bodies.open(index)
 }
 
 export function selectBody(window: string, name: string, index: number) {
@@ -138,6 +148,7 @@ export function selectBody(window: string, name: string, index: number) {
   const body = win?.bodies.get(name)
   if (!body || !(index in body.names)) return
   body.shown = index
+  if (!win!.popovers.has(body.names[index])) body.open(index)
   arrange()
   focusFront()
 }
