@@ -23,6 +23,7 @@ export interface Bars extends Chart {
   showLegend?: boolean
   animationMs?: number
   minimum?: number
+  maximum?: number
 }
 
 /** Open charts, by kind and number. Closing one that is still loading keeps it from appearing. */

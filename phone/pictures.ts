@@ -30,7 +30,11 @@ export async function cachePictures(addresses: string[], { arrived, failed, prog
       const isThere = async () => (await stored.read(path))?.type.startsWith('image/')
       const load = () => download(address, path, percent => progress?.(address, percent)).completed
       if ((await isThere()) || ((await load()) && (await isThere()))) arrived(path, address)
-      else failed?.(address)
+      else {
+        // What came in a picture's place, such as a network's log-in page.
+        await stored.remove(path)
+        failed?.(address)
+      }
     }
   }
   await Promise.all(Array.from({ length: AT_ONCE }, work))

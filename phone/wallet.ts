@@ -25,7 +25,7 @@ async function pay(
   if (button === 1) return { error: true, message: '订单支付失败' }
   if (button !== 0) return { error: true, message: '用户中途取消' }
   const { result, msg } = await report()
-  return result === 1 ? { error: false, message: '' } : { error: true, message: msg ?? '' }
+  return result === 1 ? { error: false, message: '' } : { error: true, message: msg || '付款未完成' }
 }
 
 /** Pays an order that the shop's server has signed. */

@@ -23,6 +23,7 @@ export const drawPie = ({ slices, showTitles = true, showCentre = false, backgro
     backgroundColor: background,
     series: {
       type: 'pie',
+      percentPrecision: 1,
       radius: [showCentre ? '35%' : 0, '64%'],
       silent: true,
       itemStyle: { borderColor: background, borderWidth: 2 },
@@ -37,7 +38,7 @@ export const drawBars = ({ labels, series, background, ...bars }: Bars) =>
     backgroundColor: background,
     animationDuration: bars.animationMs ?? 1000,
     legend: { show: bars.showLegend ?? false, right: 8, orient: 'vertical' },
-    grid: { left: 12, right: 16, top: 28, bottom: 12 },
+    grid: { left: 12, right: 16, top: 28, bottom: 12, outerBoundsMode: 'same' },
     xAxis: {
       type: 'category',
       data: labels,
@@ -47,6 +48,7 @@ export const drawBars = ({ labels, series, background, ...bars }: Bars) =>
     yAxis: {
       type: 'value',
       min: bars.minimum,
+      max: bars.maximum,
       minInterval: 1,
       splitLine: { lineStyle: { color: '#dfe4e2' } },
     },
