@@ -1,0 +1,230 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { dateAddDays } from '@/framework/dates'
+import { ExStorage, read, write } from '@/framework/storage'
+import QX_index_content from './pages/QX_index_content.vue'
+
+const channels = new Map<string, (message: unknown) => void>()
+const phone = vi.hoisted(() => ({
+  Middle: 5,
+  run: vi.fn(),
+  publish: vi.fn(),
+  toast: vi.fn(),
+  openWindow: vi.fn(),
+  confirm: vi.fn(async () => 0),
+  networkState: async () => '1',
+  subscribe: (name: string, heard: (message: unknown) => void) => void channels.set(name, heard),
+}))
+vi.mock('@phone/page', () => phone)
+
+const device = dateAddDays(new Date(), 0)
+const tomorrow = dateAddDays(new Date(), 1)
+const figures = {
+  sowQty: 40,
+  reserveSowQty: 4,
+  wait4deliverySowQty: 20,
+  lactationSowQty: 10,
+  nonpregnantSowQty: 6,
+  lactationChildQty: 90,
+  fullGrownQty: 12,
+  childcareQty: 0,
+  fattenQty: 0,
+  activeDegree: 2,
+}
+const farm = () => ({
+  'get-sign-days': { result: 1, data: { isChecked: false, monthHits: 3, totalPoints: 20 } },
+  ListPigBuildStateMilestone: {
+    result: 1,
+    data: {
+      stateData: [{ id: 1, statusName: '健康' }],
+      mileStoneData: [
+        { id: 3, name: '妊娠' },
+        { id: 6, name: '断奶空怀' },
+      ],
+      locationData: [{ id: 12, desc: '产房1舍', locType: 3 }],
+    },
+  },
+  getHomeSummary: { result: 1, data: figures, alerts: {}, summary: [], diseaseReply: null } as object,
+  getTodoCalendar: {
+    result: 1,
+    data: { currentDate: { date: device }, [device]: { 30: 3, 60: 0 }, [tomorrow]: { 0: 0 } },
+  } as object,
+  getPigPricing: { result: 1, data: {} } as object,
+})
+type Action = keyof ReturnType<typeof farm>
+/** An answer of null is a network that is gone. */
+let answers: Record<Action, object | null>
+let asked: Action[]
+
+let leave: () => void
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  for (const key of ['QX_EP', 'QX_PigRecord', 'QX_POINTS']) write(key, { api: 'http://farm' })
+  answers = farm()
+  asked = []
+  vi.stubGlobal('fetch', async (address: string) => {
+    const action = (Object.keys(answers) as Action[]).find(name => address.includes(name))
+    if (!action) throw new Error(address)
+    asked.push(action)
+    if (!answers[action]) throw new Error('no network')
+    return new Response(JSON.stringify(answers[action]))
+  })
+  const app = createApp(QX_index_content)
+  app.mount(document.body)
+  leave = () => app.unmount()
+})
+afterEach(() => leave())
+
+const settled = () => new Promise(resolve => setTimeout(resolve, 30))
+async function hear(channel: string, message = '') {
+  channels.get(channel)!(message)
+  await settled()
+}
+const load = () => hear('indexPageLoad')
+const textsOf = (selector: string) =>
+  [...document.querySelectorAll(selector)].map(found => found.textContent!.replace(/\s/g, ''))
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find(found => found.textContent!.includes(text))!
+
+const LOAD: Action[] = [
+  'get-sign-days',
+  'ListPigBuildStateMilestone',
+  'getHomeSummary',
+  'getTodoCalendar',
+  'getPigPricing',
+]
+const refusal = { result: 0, msg: '稍等' }
+
+describe('the load chain', () => {
+  it('asks step by step, opens the footer and leaves the filter lists for all pages', async () => {
+    await load()
+    expect(asked).toEqual(LOAD)
+    expect(phone.publish.mock.calls.map(([channel]) => channel)).toEqual([
+      'refreshMsg',
+      'changeLoadState',
+      'QX_Me_InitPage',
+    ])
+    expect(read('conditionDatas')).toMatchObject({
+      milestoneList: { dataArray: [{ value: 3 }, { title: '空怀', value: '6,7,8,9' }] },
+      locationList: { dataArray: [{ title: '产房1舍', locaType: 3 }] },
+    })
+    expect(button('总母猪数').textContent).toContain('40头')
+    expect(button('哺乳仔猪').textContent).toContain('102')
+  })
+
+  it.each<[Action, 'refused' | 'away', asked: Action[]]>([
+    ['get-sign-days', 'refused', LOAD],
+    ['get-sign-days', 'away', LOAD.slice(0, 1)],
+    ['ListPigBuildStateMilestone', 'refused', LOAD],
+    ['ListPigBuildStateMilestone', 'away', LOAD.slice(0, 2)],
+    ['getHomeSummary', 'refused', LOAD.slice(0, 3)],
+    ['getHomeSummary', 'away', LOAD.slice(0, 3)],
+    ['getTodoCalendar', 'away', LOAD],
+  ])('with %s %s it still asks for what can be had, and nobody waits', async (step, how, expected) => {
+    answers[step] = how === 'refused' ? refusal : null
+    await load()
+    expect(asked).toEqual(expected)
+    expect(document.querySelector('#Loader:not(.uhide)')).toBeNull()
+  })
+
+  it('brings the figures on a reload even when the points service is away', async () => {
+    answers['get-sign-days'] = null
+    await hear('QX_index_refresh')
+    expect(button('总母猪数').textContent).toContain('40头')
+  })
+
+  it('leads a new account to its farm profile first', async () => {
+    ExStorage.Set('FirstModle', true)
+    await load()
+    expect(phone.openWindow).toHaveBeenCalledWith('QX_pigfarm_manage')
+    expect(phone.publish).toHaveBeenCalledWith('changeLoadState', 0)
+    expect(asked).toEqual([])
+  })
+
+  it('offers the import of a herd once, to a farm without pigs', async () => {
+    ExStorage.Set('guideEnable', '1')
+    answers.getHomeSummary = { result: 1, data: { ...figures, sowQty: 0 }, alerts: {} }
+    await load()
+    await load()
+    expect(phone.confirm).toHaveBeenCalledOnce()
+  })
+})
+
+describe('the circles', () => {
+  const shown = () => textsOf('.todo').slice(0, 2)
+
+  it('count what is due, and keep a day that the answer leaves out', async () => {
+    await load()
+    expect(shown()).toEqual(['3头待配种', '无生产'])
+    answers.getTodoCalendar = { result: 1, data: { currentDate: { date: device }, [device]: { 0: 1 } } }
+    await load()
+    expect(shown()).toEqual(['3头待配种', '无生产'])
+  })
+
+  it("take today from the farm's clock and tomorrow from the phone's", async () => {
+    const data = { currentDate: { date: '2020-01-31' }, '2020-01-31': { 30: 7 }, [tomorrow]: { 60: 5 } }
+    answers.getTodoCalendar = { result: 1, data }
+    await load()
+    expect(shown()).toEqual(['7头待配种', '无生产'])
+    const [, month, day] = tomorrow.split('-').map(Number)
+    button(`${month}月${day}日`).click()
+    await settled()
+    expect(shown()).toEqual(['无配种', '5头待生产'])
+  })
+
+  it("take over the calendar window's answer once instead of asking again", async () => {
+    write('toDoData', { result: 1, data: { currentDate: { date: device }, [device]: { 30: 12 } } })
+    await load()
+    expect(shown()[0]).toBe('12头待配种')
+    expect(asked).not.toContain('getTodoCalendar')
+    await load()
+    expect(asked).toContain('getTodoCalendar')
+  })
+})
+
+it('reminders to feed more share one tile, which leads to their list', async () => {
+  const alerts = {
+    12: { rmdName: '哺乳母猪加料', qty: 4 },
+    3: { rmdName: '返情', qty: 2 },
+    7: { rmdName: '妊娠母猪增料', qty: 1 },
+    8: { rmdName: '料槽检查', qty: 0 },
+  }
+  answers.getHomeSummary = { result: 1, data: figures, alerts }
+  await load()
+  expect(textsOf('.tile')).toEqual(['2头返情', '0头料槽检查', '5头母猪加料'])
+  expect(read<{ reamnId: string }[]>('openType')!.map(({ reamnId }) => reamnId)).toEqual(['7', '12'])
+
+  button('母猪加料').click()
+  expect(phone.run).toHaveBeenLastCalledWith({ window: 'QX_index_main' }, 'openPop', 'QX_suckingPigPop')
+  button('返情').click()
+  expect(read('geStationname')).toMatchObject({ titleName: '返情', Qty: 2, type: '3', mileStone: 3 })
+})
+
+it('an answer without prices keeps the last ones', async () => {
+  const priceList = { 外三元: '15.54元/公斤', 内三元: '', 土杂: '13.19元/公斤' }
+  answers.getPigPricing = {
+    result: 1,
+    data: { cityName: '长沙市', date: device, gbcode: '430100', priceList },
+  }
+  await load()
+  answers.getPigPricing = { result: 1, data: {} }
+  await load()
+  expect(document.body.textContent).toContain('长沙市-今日猪价')
+  expect(document.body.textContent).toMatch(/15\.54.*外三元.*0.*内三元/s)
+  expect(read('pricInfo')).toEqual({ cityName: '长沙市', datePric: device, gbcode: '430100' })
+})
+
+it.each([
+  { of: 'an accepted', answer: { result: 1 }, opened: true },
+  { of: 'a refused', answer: refusal, opened: false },
+])('$of check-in from the strip', async ({ answer, opened }) => {
+  await load()
+  Object.assign(answers, { 'checkin/flgj': answer })
+  button('立即签到').click()
+  await settled()
+  expect(phone.openWindow.mock.calls).toEqual(opened ? [['QX_signIn']] : [])
+  expect(ExStorage.Get('firstsignIn')).toBe(opened ? '1' : '')
+  expect(Boolean(button('立即签到'))).toBe(!opened)
+})
