@@ -62,9 +62,9 @@ it.each([
 it('the wallet reports success only when the shop has taken the payment', async () => {
   user.presses = '确认付款'
   backEnd(() => ({ result: 1 }))
-  expect(await wallet.paySignedOrder('orderNumber=2024&amount=5')).toEqual({ error: false, message: '' })
+  expect(await wallet.paySignedOrder(signed)).toEqual({ error: false, message: '' })
   backEnd(() => refused)
-  expect(await wallet.paySignedOrder('orderNumber=2024&amount=5')).toEqual({
+  expect(await wallet.paySignedOrder(signed)).toEqual({
     error: true,
     message: refused.msg,
   })
