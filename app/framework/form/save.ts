@@ -12,17 +12,17 @@ export const firstProblem = (checks: [failed: unknown, text: string][]) =>
 export function useSave({ observerText = '抱歉 观察员无此权限', everyone = false } = {}) {
   const saving = ref(false)
 
-  /**
-   * `problem` is what the form's checks found. The answer comes back when the back-end has accepted; otherwise the
-   * user has been told, and null comes back.
-   */
-  async function save<A extends AnyReply>(problem: () => string | undefined, send: () => Promise<A>) {
-    if (saving.value) return null
+  /** Whether the form can go on; `problem` is what its checks found. */
+  function passes(problem: () => string | undefined) {
+    if (saving.value) return false
     const found = everyone || PUB_BTNSAVE_ENABLE('') ? problem() : observerText
-    if (found) {
-      zqOpenToastMsg(5, found, 2000)
-      return null
-    }
+    if (found) zqOpenToastMsg(5, found, 2000)
+    return !found
+  }
+
+  /** The answer comes back when the back-end has accepted; otherwise the user has been told, and null comes back. */
+  async function save<A extends AnyReply>(problem: () => string | undefined, send: () => Promise<A>) {
+    if (!passes(problem)) return null
     saving.value = true
     ExLoader.Create()
     try {
@@ -35,5 +35,5 @@ export function useSave({ observerText = '抱歉 观察员无此权限', everyon
       ExLoader.Hide()
     }
   }
-  return { saving, save }
+  return { saving, passes, save }
 }

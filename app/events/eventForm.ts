@@ -1,0 +1,63 @@
+/** What the forms of a sow's events share: whom, when and where to, and how a form ends once it is saved. */
+import { ref } from 'vue'
+import { alert, closeWindow, confirm, publish, run } from '@phone/page'
+import { today } from '@/framework/dates'
+import type { House } from '@/framework/form/HouseLine.vue'
+import { useSave } from '@/framework/form/save'
+import { ExStorage, read } from '@/framework/storage'
+
+export interface Sow {
+  id: string | number
+  earTag: string
+}
+export const noSow: Sow = { id: '', earTag: '' }
+
+export const useEventForm = () => ({
+  sow: ref(noSow),
+  day: ref(today()),
+  house: ref<House>({ id: '', name: '' }),
+  ...useSave(),
+})
+
+/** A list that opened a form for one of its sows, under `communitDatatWnd`. */
+export interface Opener {
+  sourceName: string
+  /** The function that lets it load again. */
+  reFreshFunc: string
+  data: { postData: { pigId: string | number; earTag1: string }[] }
+}
+export const opener = () => read<Opener>('communitDatatWnd')
+
+interface Ending {
+  /** Lets the list of the form's own records load again; without an open list nothing happens. */
+  reloadList?(): void
+  title?: string
+  close?(): void
+}
+const understood = '知道了'
+
+/** Whether the user goes on with another record; else the form closes. */
+export async function another(text: string, { reloadList, title = '', close = closeWindow }: Ending) {
+  const more = (await confirm(title, text, ['是', '稍后'])) === 0
+  publish('QX_index_refresh')
+  reloadList?.()
+  if (!more) close()
+  return more
+}
+
+/** After a change of a record. */
+export async function changed(text: string, { reloadList }: Ending) {
+  publish('QX_index_refresh')
+  reloadList?.()
+  await alert('提示', text, understood)
+  closeWindow()
+}
+
+/** Back to the list that opened the form. */
+export async function backTo(opener: Opener, text: string, { close = closeWindow }: Ending = {}) {
+  publish('QX_index_refresh')
+  run({ window: opener.sourceName, popover: 'content' }, opener.reFreshFunc)
+  ExStorage.Remove('communitDatatWnd')
+  await alert('提示', text, understood)
+  close()
+}
