@@ -1,0 +1,125 @@
+import { expect, PASSWORD, test, type Phone, type System } from './system'
+
+const ACCOUNT_KEYS = [
+  'mytoken',
+  'pigfarm',
+  'UserInfo',
+  'userInfo',
+  'defaultAccount',
+  'totalEventData',
+  'userId',
+]
+const stored = (phone: Phone) => phone.page.evaluate(() => ({ ...localStorage }))
+
+async function enter(phone: Phone) {
+  await phone.open()
+  await phone.on('root').getByText('点击进入').click()
+}
+async function logIn(phone: Phone, mobile: string, password = PASSWORD) {
+  const login = phone.on('QX_login/content')
+  await login.getByPlaceholder('请输入您手机号').fill(mobile)
+  await login.getByPlaceholder('请输入您的密码').fill(password)
+  await login.getByRole('button', { name: '登录', exact: true }).click()
+}
+const home = (phone: Phone) => phone.on('QX_index_main').getByText('首页').first()
+
+/** The newest code that the back-end has sent to a number. */
+async function codeFor(system: System, mobile: string) {
+  const codes = () => [...system.output.matchAll(new RegExp(`to ${mobile}: \\D*(\\d{6})`, 'g'))]
+  await expect.poll(() => codes().length).toBeGreaterThan(0)
+  return codes().at(-1)![1]
+}
+async function register(system: System, mobile: string) {
+  await system.request(`/api/uic/SendCode.json?mobile=${mobile}&type=1`)
+  const key = await codeFor(system, mobile)
+  await system.request('/api/uic/UserRegister.json', '', { mobile, password: PASSWORD, key })
+}
+
+test.beforeEach(async ({ phone }) => {
+  // A farm without pigs is offered their import.
+  await phone.page.addLocatorHandler(phone.page.locator('.dialog', { hasText: '现在开始录入猪信息' }), () =>
+    phone.press('以后'),
+  )
+})
+
+test('a new user registers with a code from a text message', async ({ phone, system }) => {
+  const mobile = '13900000001'
+  await enter(phone)
+  await phone.on('QX_login/content').getByText('注册新用户').click()
+  const form = phone.on('QX_register/content')
+  await form.getByPlaceholder('请输入您手机号').fill(mobile)
+  await form.getByPlaceholder('请设置您的密码').fill('pig-farm_123')
+  await expect(form.getByPlaceholder('请设置您的密码')).toHaveValue('pigfarm_123')
+  await form.getByPlaceholder('请确认您的密码').fill('pigfarm')
+  await form.getByText('获取验证码').click()
+  await expect(form.getByText('重新发送(60)')).toBeVisible()
+  await form.getByPlaceholder('请输入短信验证码').fill(await codeFor(system, mobile))
+  await form.getByRole('button', { name: '注册' }).click()
+  await expect(phone.toast('两次密码不一致')).toBeVisible()
+  await form.getByPlaceholder('请确认您的密码').fill('pigfarm_123')
+  await form.getByRole('button', { name: '注册' }).click()
+
+  await expect(phone.page.locator('iframe[title="QX_register"]')).toHaveCount(0)
+  const { FirstModle, UserInfo } = await stored(phone)
+  expect([FirstModle, JSON.parse(UserInfo).Role[0].role_code]).toEqual(['true', 'ORG_PG_ADMIN'])
+})
+
+test('a session lasts until the log-out, which leaves nothing of the account', async ({ phone }) => {
+  await enter(phone)
+  await logIn(phone, '13800000001')
+  await expect(home(phone)).toBeVisible()
+  await enter(phone)
+  await expect(home(phone)).toBeVisible()
+
+  await phone.openWindow('QX_userset')
+  await phone.on('QX_userset').getByText('注销').click()
+  await phone.press('确定')
+  await expect(phone.on('QX_login/content').getByPlaceholder('请输入您手机号')).toHaveValue('')
+  await expect(phone.page.locator('iframe[title="QX_index_main"]')).toHaveCount(0)
+  const left = await stored(phone)
+  expect(ACCOUNT_KEYS.filter(key => key in left)).toEqual([])
+  expect(JSON.stringify(left)).not.toContain('13800000001')
+  await enter(phone)
+  await expect(phone.on('QX_login/content').getByText('注册新用户')).toBeVisible()
+})
+
+test('who forgets the password is led to a new one by the fourth wrong try', async ({ phone, system }) => {
+  const mobile = '13900000002'
+  await register(system, mobile)
+  await enter(phone)
+  const reset = phone.on('QX_user_retrieve/content')
+  for (let wrong = 1; wrong <= 4; wrong++) {
+    await expect(reset.getByText('提交')).toHaveCount(0)
+    await logIn(phone, mobile, `wrong${wrong}`)
+    await expect(phone.toast('密码不正确')).toBeVisible()
+    await expect(phone.toast('密码不正确')).toBeHidden()
+  }
+  await expect(reset.getByPlaceholder('请输入您的手机号')).toHaveValue(mobile)
+  await reset.getByPlaceholder('输入短信验证码').fill(await codeFor(system, mobile))
+  await reset.getByPlaceholder('请设置8-20位新密码').fill('neu 密码 12')
+  await reset.getByRole('button', { name: '提交' }).click()
+  await phone.press('知道了')
+  await expect(phone.on('QX_login/content').getByPlaceholder('请输入您的密码')).toHaveValue('')
+  expect((await system.login(mobile, 'neu 密码 12')).result).toBe(1)
+})
+
+test("the messenger's user gives a number once and is known from then on", async ({ phone, system }) => {
+  const mobile = '13900000003'
+  await enter(phone)
+  const entry = phone.on('QX_login/content').getByLabel('微信登录')
+  await entry.click()
+  await phone.page.getByRole('button', { name: '允许' }).click()
+  const form = phone.on('QX_bindingphone/content')
+  await form.getByPlaceholder('请输入您的手机号').fill(mobile)
+  await form.getByText('获取验证码').click()
+  await expect(form.getByText('59秒后重新获取')).toBeVisible()
+  await form.getByPlaceholder('输入短信验证码').fill(await codeFor(system, mobile))
+  await form.getByRole('button', { name: '绑定手机号' }).click()
+  await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)
+
+  await phone.page.evaluate(() => localStorage.clear())
+  await enter(phone)
+  await entry.click()
+  await phone.page.getByRole('button', { name: '允许' }).click()
+  await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)
+})
