@@ -1,3 +1,4 @@
+import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Settings } from './context'
 
@@ -22,6 +23,6 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     samplePassword: env.SAMPLE_PASSWORD ?? '',
     appUpdate: env.APP_UPDATE ?? '',
     // The built server lies beside the built app.
-    appFolder: env.APP_FOLDER || fileURLToPath(new URL('./app', import.meta.url)),
+    appFolder: resolve(env.APP_FOLDER || fileURLToPath(new URL('./app', import.meta.url))),
   }
 }
