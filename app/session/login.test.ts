@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApp, nextTick } from 'vue'
+import QX_login_content from './pages/QX_login_content.vue'
+import QX_userRegister_content from './pages/QX_userRegister_content.vue'
+
+const phone = vi.hoisted(() => ({
+  Middle: 5,
+  toast: vi.fn(),
+  run: vi.fn(),
+  expose: vi.fn(),
+  openWindow: vi.fn(),
+  publish: vi.fn(),
+}))
+vi.mock('@phone/page', () => phone)
+
+let leave: () => void
+function open(page: object) {
+  const app = createApp(page)
+  app.mount(document.body)
+  leave = () => app.unmount()
+}
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
+})
+afterEach(() => leave())
+
+const field = (placeholder: string) =>
+  document.querySelector<HTMLInputElement>(`input[placeholder="${placeholder}"]`)!
+async function type(into: HTMLInputElement, text: string) {
+  into.dispatchEvent(new Event('focus'))
+  into.value = text
+  into.dispatchEvent(new Event('input'))
+  await nextTick()
+}
+const magnified = () => document.querySelector('output')?.textContent
+
+it('repeats the number in groups while it is typed, and a password only when it is shown', async () => {
+  open(QX_login_content)
+  const mobile = field('请输入您手机号')
+  for (const [typed, shown] of [
+    ['13800', '138-00'],
+    ['138000000012', '138-0000-0001'],
+    ['', undefined],
+  ] as const) {
+    await type(mobile, typed)
+    expect(magnified()).toBe(shown)
+  }
+  await type(field('请输入您的密码'), 'pigfarm123')
+  expect(magnified()).toBeUndefined()
+  document.querySelector<HTMLElement>('[aria-label="显示密码"]')!.click()
+  await nextTick()
+  expect(magnified()).toBe('pigfarm123')
+})
+
+it('keeps errors on the screen from the seventh tap on the logo', () => {
+  open(QX_login_content)
+  const logo = document.querySelector<HTMLElement>('[aria-label="丰栏管家"]')!
+  for (let tap = 1; tap <= 6; tap++) logo.click()
+  expect(localStorage.getItem('DebugSwitch')).toBeNull()
+  logo.click()
+  expect(localStorage.getItem('DebugSwitch')).toBe('true')
+})
+
+it.each([
+  ['139000000012', '输入的长度必须小于12位'],
+  ['12900000001', '输入的电话号码格式错误'],
+])('empties a new number that is pasted as %s', async (pasted, problem) => {
+  open(QX_userRegister_content)
+  const mobile = field('请输入您手机号')
+  await type(mobile, pasted)
+  await nextTick()
+  expect(phone.toast).toHaveBeenCalledWith(problem, 2000, 5)
+  expect(mobile.value).toBe('')
+})
