@@ -1,5 +1,7 @@
 import { expect, PASSWORD, test, type Phone, type System } from './system'
 
+test.use({ geolocation: { latitude: 28.25, longitude: 113.08 }, permissions: ['geolocation'] })
+
 const ACCOUNT_KEYS = [
   'mytoken',
   'pigfarm',
@@ -42,7 +44,10 @@ test.beforeEach(async ({ phone }) => {
   )
 })
 
-test('a new user registers with a code from a text message', async ({ phone, system }) => {
+test('a new user registers with a code from a text message, sets the farm up and comes home', async ({
+  phone,
+  system,
+}) => {
   const mobile = '13900000001'
   await enter(phone)
   await phone.on('QX_login/content').getByText('注册新用户').click()
@@ -59,9 +64,17 @@ test('a new user registers with a code from a text message', async ({ phone, sys
   await form.getByPlaceholder('请确认您的密码').fill('pigfarm_123')
   await form.getByRole('button', { name: '注册' }).click()
 
+  const farm = phone.on('QX_pigfarm_manage/content')
+  await farm.getByLabel('猪场名称').fill('新芽猪场')
+  await farm.getByLabel('猪场联系人').fill('周平')
+  await farm.getByLabel('详细地址').fill('新村1组')
+  await farm.getByLabel('猪场区域').click()
+  await phone.on('QX_BaiduMap').getByRole('button', { name: '保存' }).click()
+  await farm.getByRole('button', { name: '保存' }).click()
+  await phone.press('知道了')
   await expect(phone.page.locator('iframe[title="QX_register"]')).toHaveCount(0)
-  const { FirstModle, UserInfo } = await stored(phone)
-  expect([FirstModle, JSON.parse(UserInfo).Role[0].role_code]).toEqual(['true', 'ORG_PG_ADMIN'])
+  await enter(phone)
+  await expect(home(phone)).toBeVisible()
 })
 
 test('a session lasts until the log-out, which leaves nothing of the account', async ({ phone }) => {
