@@ -85,6 +85,20 @@ export class Phone {
   async open() {
     await this.page.goto(this.address)
   }
+  /** From the cover through the log-in to whatever the account sees first. */
+  async logIn(mobile: string) {
+    await this.open()
+    await this.on('root').getByRole('button', { name: '点击进入' }).click()
+    const form = this.on('QX_login/content')
+    await form.getByPlaceholder('请输入您手机号').fill(mobile)
+    await form.getByPlaceholder('请输入您的密码').fill(PASSWORD)
+    await form.getByRole('button', { name: '登录', exact: true }).click()
+  }
+  /** The same to the home tab. */
+  async signIn(mobile: string) {
+    await this.logIn(mobile)
+    await this.on('QX_index_main/QX_index_content').getByText('总母猪数').waitFor()
+  }
   /** Opens a window as a page of the app would; the start page must be there. */
   openWindow = (name: string, page = name) => this.ask('openWindow', name, page)
   private ask = (call: string, ...args: unknown[]) =>
