@@ -1,6 +1,5 @@
 /** How pages ask for sows: the list is told what to offer through the store, and answers on a channel or in the store. */
 import { openWindow, subscribe } from '@phone/page'
-import type { PigListItem } from '@contract/herd'
 import { PUB_clearAbnormalData } from '@/framework/helpers'
 import { ExStorage, read, write } from '@/framework/storage'
 import { bizSearchParam, type PigCriteria } from '@/services/bizSearchParam'
@@ -65,7 +64,7 @@ export function chooseSows() {
   openWindow(LIST)
 }
 /** The same among the given sows alone, for `createPigList` of the immunisation's to-do. */
-export function chooseAmong(sows: Partial<PigListItem>[]) {
+export function chooseAmong(sows: ShownSow[]) {
   write('imObjs', { result: 1, msg: '', data: sows, totalQty: sows.length })
   ExStorage.Set('onSelectFunc', 'toDoimmPigSlec')
   openWindow(LIST)

@@ -1,0 +1,164 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import type { PigListItem } from '@contract/herd'
+import { write } from '@/framework/storage'
+import QX_pig_search_content from './pages/QX_pig_search_content.vue'
+import { chooseAmong, chosenSows, showHerd, useSowPicker, type PickerMode } from './picker'
+
+const phone = vi.hoisted(() => {
+  const channels = new Map<string, (message: string) => void>()
+  return {
+    channels,
+    subscribe: (name: string, heard: (message: string) => void) => channels.set(name, heard),
+    publish: (name: string, message: string) => channels.get(name)?.(message),
+    run: vi.fn(),
+    expose: vi.fn(),
+    openWindow: vi.fn(),
+    toast: vi.fn(),
+    networkState: async () => '1',
+    Middle: 5,
+  }
+})
+vi.mock('@phone/page', () => phone)
+
+const sow = (pigId: number, more: Partial<PigListItem> = {}) => ({
+  pigId,
+  earTag1: `M ${pigId}`,
+  milestoneName: '哺乳',
+  days: 12,
+  bornDay: null,
+  buildingMsg: '产房 1舍',
+  statusId: 1,
+  statusName: '健康',
+  nextEvent: {
+    fixEventId: 90,
+    beginDays: 9,
+    endDays: 23,
+    startDate: '2017-05-03',
+    endDate: '2017-05-17',
+    todoId: '5',
+  },
+  nestInfo: { infantCurrentNumber: 11 },
+  ...more,
+})
+type Sow = ReturnType<typeof sow>
+const answer = (data: Sow[], totalQty = data.length) =>
+  new Response(JSON.stringify({ result: 1, data, totalQty }))
+
+/** The back-end: each request waits for its answer. */
+let requests: { body: Record<string, unknown>; give(response: Response): void; fail(): void }[]
+const request = async (count: number) => {
+  await vi.waitFor(() => expect(requests).toHaveLength(count))
+  return requests[count - 1]
+}
+
+let close = () => {}
+function openList() {
+  const app = createApp(QX_pig_search_content)
+  app.mount(document.body)
+  close = () => app.unmount()
+}
+const cards = () => [...document.querySelectorAll('.earTag')].map(tag => tag.textContent)
+const shown = (...tags: string[]) => vi.waitFor(() => expect(cards()).toEqual(tags))
+const tap = (part: string) => document.querySelector<HTMLElement>(part)!.click()
+const reload = () => phone.expose.mock.lastCall![0].ReLoadPage() as void
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.clearAllMocks()
+  write('QX_PigRecord', { api: 'http://farm' })
+  write('conditionDatas', {
+    statusList: { dataArray: [] },
+    milestoneList: { dataArray: [] },
+    locationList: { dataArray: [] },
+  })
+  requests = []
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { body }: RequestInit) =>
+      new Promise((give, reject) =>
+        requests.push({ body: JSON.parse(String(body)), give, fail: () => reject(new TypeError()) }),
+      ),
+  )
+})
+afterEach(() => close())
+
+describe('a form that needs a sow', () => {
+  it.each<[mode: PickerMode, left: string]>([
+    ['onSelectPigItemTag_wean', ''],
+    ['onSelectPigItemTag_board', 'onSelectPigItemTag_board'],
+  ])('gets the one that was tapped, on %s', async (mode, left) => {
+    const picked = vi.fn()
+    useSowPicker(mode, picked).pick({ milestoneIdList: '4' })
+    expect(phone.openWindow).toHaveBeenCalledWith('QX_pig_search')
+    openList()
+    const { body, give } = await request(1)
+    expect(body).toMatchObject({ milestoneIdList: '4', pageIndex: 0, pageSize: 50 })
+    give(answer([sow(3)]))
+    await shown('耳标:M3')
+    tap('.earTag')
+    expect(picked).toHaveBeenCalledWith({
+      pigId: 3,
+      pigEarTag: 'M3',
+      pigLocation: '产房1舍',
+      infantnum: 11,
+      stoneDays: 12,
+    })
+    expect(localStorage.getItem('onSelectFunc')).toBe(left)
+    expect(phone.run).toHaveBeenLastCalledWith({ window: 'QX_pig_search' }, 'closeSelf')
+  })
+
+  it('gets none that has left the herd', async () => {
+    const picked = vi.fn()
+    useSowPicker('onSelectPigItemTag_Leave', picked).pick({})
+    openList()
+    ;(await request(1)).give(answer([sow(3, { nextEvent: null, statusName: '淘汰' })]))
+    await shown('耳标号:M3')
+    tap('article')
+    expect(picked).not.toHaveBeenCalled()
+  })
+})
+
+it('offers the given sows without asking, and keeps the ticked ones for the immunisation', async () => {
+  chooseAmong([sow(3), sow(4)])
+  openList()
+  await shown('耳标:M3', '耳标:M4')
+  tap('.earTag')
+  expect(chosenSows()).toMatchObject([{ pigId: 3, earTag1: 'M3', mileStoneName: '哺乳' }])
+  expect(requests).toHaveLength(0)
+})
+
+describe('the herd, page by page', () => {
+  const more = () => [...document.querySelectorAll<HTMLElement>('.end button')].at(-1)!.click()
+
+  it('never shows a late answer to an older question', async () => {
+    showHerd()
+    openList()
+    const old = await request(1)
+    reload()
+    const recent = await request(2)
+    recent.give(answer([sow(2)]))
+    await shown('耳标:M2')
+    old.give(answer([sow(1)], 500))
+    await new Promise(resolve => setTimeout(resolve, 20))
+    expect(cards()).toEqual(['耳标:M2'])
+    expect(phone.run).toHaveBeenLastCalledWith({ window: 'QX_pig_search' }, 'countTotal', '1/1')
+  })
+
+  it('asks again for a page that failed', async () => {
+    showHerd()
+    openList()
+    ;(await request(1)).give(answer([sow(1)], 2))
+    await shown('耳标:M1')
+    more()
+    const failing = await request(2)
+    failing.fail()
+    await vi.waitFor(() => expect(document.querySelector('.end')!.textContent).toContain('重试'))
+    more()
+    const again = await request(3)
+    expect(again.body).toEqual(failing.body)
+    again.give(answer([sow(2)], 2))
+    await shown('耳标:M1', '耳标:M2')
+  })
+})

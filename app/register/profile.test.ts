@@ -1,0 +1,87 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { write } from '@/framework/storage'
+import QX_pig_info_content from './pages/QX_pig_info_content.vue'
+
+const phone = vi.hoisted(() => ({
+  here: { window: 'QX_pig_info', popover: 'content' },
+  run: vi.fn(),
+  expose: vi.fn(),
+  toast: vi.fn(),
+  Middle: 5,
+}))
+vi.mock('@phone/page', () => phone)
+
+const sow = {
+  id: 3,
+  eartag1: 'M3',
+  eartag2: null,
+  fetus: 2,
+  estrusReturnTimes: 0,
+  varietiesName: '长白猪',
+  milestoneName: '哺乳',
+}
+let refusal = ''
+const saves: object[] = []
+
+beforeEach(() => {
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    const saving = address.includes('updatePigprofile')
+    if (saving) saves.push(JSON.parse(String(body)))
+    const refused = saving && refusal
+    return new Response(
+      JSON.stringify(
+        refused ? { result: 0, msg: refusal } : { result: 1, data: address.includes('Detail1') ? sow : [] },
+      ),
+    )
+  })
+  for (const key of ['QX_PigRecord', 'QX_EP']) write(key, { api: 'http://farm' })
+  write('UserInfo', { Role: [] })
+  localStorage.setItem('pig_id', '3')
+})
+
+it('saves only what has changed, and keeps what was typed when that is refused', async () => {
+  createApp(QX_pig_info_content).mount(document.body)
+  const inputs = () => [...document.querySelectorAll('input')]
+  const values = () => inputs().map(input => input.value)
+  const runHere = (name: string) =>
+    Object.assign({}, ...phone.expose.mock.calls.map(([functions]) => functions))[name]()
+  const said = (text: string) => vi.waitFor(() => expect(phone.toast.mock.lastCall?.[0]).toBe(text))
+  const type = (field: number, text: string) => {
+    inputs()[field].value = text
+    inputs()[field].dispatchEvent(new Event('input'))
+  }
+  const loaded = ['M3', '', '2', '0', '长白猪']
+  await vi.waitFor(() => expect(values()).toEqual(loaded))
+
+  runHere('noamend')
+  runHere('saveinfo')
+  await said('您未进行任何更改，无需保存')
+  expect(saves).toEqual([])
+
+  runHere('noamend')
+  type(0, '')
+  runHere('saveinfo')
+  await said('耳标号不能为空')
+
+  type(0, 'M4')
+  type(2, '07')
+  refusal = '耳标号已存在'
+  runHere('saveinfo')
+  await said(refusal)
+  expect(values()).toEqual(['M4', '', '7', '0', '长白猪'])
+
+  refusal = ''
+  runHere('saveinfo')
+  await said('母猪信息修改成功')
+  expect(saves.at(-1)).toEqual({
+    pigId: '3',
+    earTag1: 'M4',
+    earTag2: null,
+    fetus: '7',
+    returnTimes: '0',
+    varietyId: '5',
+  })
+  await vi.waitFor(() => expect(values()).toEqual(loaded))
+})
