@@ -1,0 +1,67 @@
+import { expect, test, type Phone, type System } from './system'
+
+const shell = 'QX_index_main'
+const home = (phone: Phone) => phone.on(`${shell}/QX_index_content`)
+/** The footer ignores a tap that follows another one within a moment. */
+const tab = (phone: Phone, name: string) =>
+  expect(async () => {
+    await phone.on(shell).getByRole('tab', { name }).click()
+    await expect(phone.on(shell).getByRole('heading', { name })).toBeVisible({ timeout: 100 })
+  }).toPass()
+
+/** A pregnant sow of the sample farm; gives back how many sows it then has. */
+async function registerSow(system: System, earTag1: string) {
+  const { token } = await system.login('13800000001')
+  const sow = { buildingMsg: 3, cycleId: 3, days: 30, earTag1, earTag2: '', pigVarieties: 1, pregnancyNum: 1 }
+  expect(await system.request('/api/pigrecord/PigReg.json', token, sow)).toMatchObject({ result: 1 })
+  return (await system.request('/api/ep/getHomeSummary.json', token)).data.sowQty as number
+}
+
+test('a new sow counts on the home tab and is found by her ear tag', async ({ phone, system }) => {
+  const sows = await registerSow(system, 'HOME1')
+  await phone.signIn('13800000001')
+  await expect(home(phone).getByRole('button', { name: '总母猪数' })).toContainText(`${sows}头`)
+
+  await phone.on(shell).getByRole('button', { name: '搜索' }).click()
+  await phone.on('search').getByRole('searchbox').fill('HOME1')
+  await phone.on('search').getByRole('button', { name: '搜索' }).click()
+  await expect(phone.on('QX_pig_search/content').getByText('HOME1')).toBeVisible()
+  await phone.on('QX_pig_search').getByRole('button', { name: '返回' }).click()
+  await expect(phone.on('search').getByRole('button', { name: 'HOME1' })).toBeVisible()
+})
+
+test('an observer sees the whole farm, but is not led into the import of a herd', async ({
+  phone,
+  system,
+}) => {
+  await registerSow(system, 'HOME3')
+  await phone.signIn('13800000003')
+  await tab(phone, '我的')
+  await expect(phone.on(`${shell}/QX_me_content`).getByText('观察员')).toBeVisible()
+  await tab(phone, '管理')
+  const menu = phone.on(`${shell}/QX_manage_content`)
+  await menu.getByText('添猪向导').click()
+  await expect(phone.toast('抱歉 观察员无此权限')).toBeVisible()
+  await menu.getByText('添加母猪').click()
+  await expect(phone.on('QX_pig_manage').getByRole('heading', { name: '添加母猪' })).toBeVisible()
+})
+
+test('a network lost in the middle of the load leaves a tab that the next pull fills', async ({
+  phone,
+  system,
+}) => {
+  const sows = await registerSow(system, 'HOME2')
+  let away = true
+  await phone.page.route('**/getHomeSummary*', route => (away ? route.abort() : route.continue()))
+  await phone.signIn('13800000001')
+  await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
+  await tab(phone, '管理')
+  await tab(phone, '首页')
+  const figure = home(phone).getByRole('button', { name: '总母猪数' })
+  await expect(figure).toContainText('0头')
+
+  away = false
+  await figure.hover()
+  await phone.page.mouse.wheel(0, -500)
+  await expect(figure).toContainText(`${sows}头`)
+})
