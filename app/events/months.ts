@@ -91,7 +91,7 @@ export function useMonths<Month, Item>(source: MonthSource<Month, Item>) {
     async load(page) {
       if (page === 1) ExLoader.Create()
       const answer = await ask(source.months, page, monthsAPage)
-      if (page === 1) ExLoader.Hide()
+      if (page === 1) ExLoader.forcesHide()
       if (answer.result !== 1) {
         OpenToastMsg(5, answer.msg, 2000, true)
         return null

@@ -4,7 +4,10 @@ import { ExStorage } from './storage'
 
 const overlay = () => document.getElementById('Loader')
 const count = () => parseInt(ExStorage.Get('RequestCount')) || 0
-const show = (shown: boolean) => overlay()?.classList.toggle('uhide', !shown)
+function show(shown: boolean) {
+  removeEventListener('storage', ExLoader.Hide)
+  overlay()?.classList.toggle('uhide', !shown)
+}
 
 function draw(text: string) {
   const element = document.createElement('div')
@@ -38,9 +41,10 @@ export const ExLoader = {
     else ExLoader.Create()
     if (text !== undefined) setText(text)
   },
-  /** The overlay stays while two or more requests are open, in whatever window. */
+  /** The overlay stays while two or more requests are open, in whatever window, and goes when those have ended. */
   Hide() {
     if (count() <= 1) show(false)
+    else addEventListener('storage', ExLoader.Hide)
   },
   forcesHide: () => void show(false),
   IncCount() {

@@ -32,7 +32,7 @@ export function useSave({ observerText = '抱歉 观察员无此权限', everyon
       return null
     } finally {
       saving.value = false
-      ExLoader.Hide()
+      ExLoader.forcesHide()
     }
   }
   return { saving, passes, save }
