@@ -1,5 +1,6 @@
 import { test as base, type FrameLocator, type Page } from '@playwright/test'
 import { spawn, type ChildProcess } from 'node:child_process'
+import { createServer, type AddressInfo, type Server } from 'node:net'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,21 +9,46 @@ import { fileURLToPath } from 'node:url'
 const root = fileURLToPath(new URL('..', import.meta.url))
 export const PASSWORD = 'pigfarm123'
 
+/** One that is free together with the next, which the points pages use. */
+async function freePort(): Promise<number> {
+  const listen = (port: number) =>
+    new Promise<Server | null>(done => {
+      const server = createServer()
+      server.once('error', () => done(null)).listen(port, '127.0.0.1', () => done(server))
+    })
+  const first = (await listen(0))!
+  const { port } = first.address() as AddressInfo
+  const second = await listen(port + 1)
+  first.close()
+  second?.close()
+  return second ? port : freePort()
+}
+
 /** The built system on a port and a data file of its own. */
 export class System {
   private process!: ChildProcess
   private readonly folder = mkdtempSync(join(tmpdir(), 'farm-'))
-  readonly address: string
+  private port = 0
   output = ''
 
-  constructor(
-    private readonly port: number,
-    private readonly settings: Record<string, string> = {},
-  ) {
-    this.address = `http://127.0.0.1:${port}`
+  constructor(private readonly settings: Record<string, string> = {}) {}
+
+  get address() {
+    return `http://127.0.0.1:${this.port}`
   }
 
+  /** A port can be taken by another process just after it was found free: then another one is tried. */
   async start() {
+    const again = this.port > 0
+    for (let tries = again ? 0 : 3; ; tries--) {
+      if (!again) this.port = await freePort()
+      const problem = await this.launch()
+      if (!problem) return
+      if (tries <= 0 || !/in use/.test(problem)) throw new Error(`The system did not start:\n${problem}`)
+    }
+  }
+  private async launch() {
+    this.output = ''
     this.process = spawn(process.execPath, ['dist/main.js'], {
       cwd: root,
       env: {
@@ -34,22 +60,21 @@ export class System {
       },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
-    await new Promise<void>((ready, failed) => {
+    return new Promise<string>(done => {
       const heard = (text: Buffer) => {
         this.output += text
-        if (this.output.includes('Data file:')) ready()
+        if (this.output.includes('Data file:')) done('')
       }
       this.process.stdout!.on('data', heard)
       this.process.stderr!.on('data', heard)
-      this.process.once('exit', () => failed(new Error(`The system did not start:\n${this.output}`)))
+      this.process.once('exit', () => done(this.output || 'no word'))
     })
   }
   async stop(signal: NodeJS.Signals = 'SIGTERM') {
-    if (this.process.exitCode !== null) return
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return
     const ended = new Promise(done => this.process.once('exit', done))
     this.process.kill(signal)
     await ended
-    this.output = ''
   }
   async end() {
     await this.stop('SIGKILL')
@@ -115,8 +140,8 @@ export class Phone {
 export const test = base.extend<{ phone: Phone }, { system: System }>({
   system: [
     // eslint-disable-next-line no-empty-pattern
-    async ({}, use, worker) => {
-      const system = new System(8500 + worker.parallelIndex * 10)
+    async ({}, use) => {
+      const system = new System()
       await system.start()
       await use(system)
       await system.end()

@@ -2,7 +2,7 @@ import { expect, test } from '@playwright/test'
 import { System } from './system'
 
 test('a back-end killed in the middle of writes keeps every answered one, and no half one', async () => {
-  const system = new System(8590)
+  const system = new System()
   await system.start()
   const { token } = await system.login('13800000001')
   const answered: string[] = []

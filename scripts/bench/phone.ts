@@ -20,7 +20,7 @@ const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor
 
 export async function measurePhone() {
   await build({ logLevel: 'warn', plugins: [withBenchPages], build: { outDir: FOLDER, manifest: false } })
-  const system = new System(8560, { APP_FOLDER: FOLDER, SAMPLE_FARM: 'off' })
+  const system = new System({ APP_FOLDER: FOLDER, SAMPLE_FARM: 'off' })
   await system.start()
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })
   try {
