@@ -8,7 +8,12 @@ const {
   VITE_MAP_SERVICE,
   VITE_MAP_KEY,
   VITE_CONTENT_HOST,
+  VITE_PRICE_HOST,
   VITE_MESSENGER_APP,
+  VITE_DEALER_MESSENGER_APP,
+  VITE_MERCHANT_ID,
+  VITE_MERCHANT_ACCOUNT,
+  VITE_MERCHANT_KEY,
   VITE_SERVICE_ACCOUNT,
   VITE_SERVICE_ASSISTANT,
   VITE_HOTLINE,
@@ -21,8 +26,17 @@ export const settings = {
   mapService: VITE_MAP_SERVICE ?? '',
   mapKey: VITE_MAP_KEY ?? '',
   contentHost: VITE_CONTENT_HOST ?? '',
+  /** Of the pages with regional prices. */
+  priceHost: VITE_PRICE_HOST ?? '',
   /** Under which the messenger knows this app. */
   messengerApp: VITE_MESSENGER_APP ?? 'wx0000000000000000',
+  dealerMessengerApp: VITE_DEALER_MESSENGER_APP ?? 'wx0000000000000001',
+  /** Who is paid through the wallet; the key is the public one. */
+  merchant: {
+    partner: VITE_MERCHANT_ID ?? '',
+    seller: VITE_MERCHANT_ACCOUNT ?? '',
+    rsaPublic: VITE_MERCHANT_KEY ?? '',
+  },
 }
 
 /** Where users get help; an empty one is not offered. */

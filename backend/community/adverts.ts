@@ -1,4 +1,4 @@
-import { advertises, dynamicCover } from '@contract/adverts'
+import { advertises, callbackShare, dynamicCover } from '@contract/adverts'
 import type { Service } from '../core/server'
 
 export const adverts: Service = (on, ctx) => {
@@ -9,4 +9,5 @@ export const adverts: Service = (on, ctx) => {
 
   // There are none.
   on.read(advertises, () => ({ success: true, result: { data: { show: false, advList: [] } } }))
+  on.read(callbackShare, () => ({}))
 }

@@ -75,8 +75,9 @@ const legend = (lines: Line[]) =>
   html`<p>
     ${lines.map(
       ({ kind, days }) =>
-        html`<span style="color:${COLOURS[kind]}">●</span> ${priceKinds[kind]} ${days.at(-1)!.yuan.toFixed(2)}
-          &nbsp; `,
+        html`<span style="white-space:nowrap;margin-right:10px">
+          <span style="color:${COLOURS[kind]}">●</span> ${priceKinds[kind]} ${days.at(-1)!.yuan.toFixed(2)}
+        </span> `,
     )}
   </p>`
 

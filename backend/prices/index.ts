@@ -78,7 +78,25 @@ function priceTable(
     today: KINDS.map(kind => priceToday(ctx, code, kind)),
   }))
   const hasSamples = rows.some(({ today }) => today.some(price => !price.entered))
-  return html`<table>
+  return html`<style>
+      table {
+        font-size: 14px;
+        font-variant-numeric: tabular-nums;
+      }
+      th,
+      td {
+        padding: 10px 3px;
+        text-align: right;
+        white-space: nowrap;
+      }
+      th:first-child,
+      td:first-child {
+        min-width: 3em;
+        text-align: left;
+        white-space: normal;
+      }
+    </style>
+    <table>
       <tr>
         <th>地区</th>
         ${KINDS.map(kind => html`<th>${priceKinds[kind]}</th>`)}
