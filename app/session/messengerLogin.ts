@@ -1,5 +1,5 @@
 /** Log-in with the messenger: it names its user by an openid, which the log-in page then looks up. */
-import { alert, busyToast, closeToast, run } from '@phone/page'
+import { alert, closeToast, run } from '@phone/page'
 import {
   authorise,
   checkToken,
@@ -13,6 +13,7 @@ import {
 } from '@phone/messenger'
 import { settings } from '@/framework/settings'
 import { ExStorage, read, write } from '@/framework/storage'
+import { WeixinComm } from './messenger'
 
 /** The user's last log-in, under `wxLoginData`. */
 export interface MessengerLogin {
@@ -48,18 +49,13 @@ async function identify() {
   const user = await userInfo(login.accessToken, login.openId)
   if ('errcode' in user) return complain('err:', user)
   const { openid, nickname, headimgurl } = user
-  write('wxLoginData', { ...login, userInfo: { openId: openid, nickname, headImg: headimgurl } })
+  if (lastMessengerLogin())
+    write('wxLoginData', { ...login, userInfo: { openId: openid, nickname, headImg: headimgurl } })
   return openid
 }
 
 async function permission() {
-  busyToast('正在进入微信,请稍候')
-  registerApp(settings.messengerApp)
-  if ((await isInstalled()) === Missing) {
-    closeToast()
-    void alert('提示', '您还未安装微信客户端')
-    return null
-  }
+  if (!(await WeixinComm.enter())) return null
   const state = String(Math.floor(Math.random() * 10_000))
   const answer = await authorise(state)
   closeToast()

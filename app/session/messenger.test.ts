@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { write } from '@/framework/storage'
+import { Action, WeixinComm, WeixinCommShared, type PayRecord, type ShareRecord } from './messenger'
+
+const phone = vi.hoisted(() => ({
+  Middle: 5,
+  toast: vi.fn(),
+  alert: vi.fn(),
+  confirm: vi.fn(async () => 0),
+  busyToast: vi.fn(),
+  closeToast: vi.fn(),
+  closePopover: vi.fn(),
+  openInBrowser: vi.fn(),
+  networkState: async () => '1',
+}))
+const messenger = vi.hoisted(() => ({
+  registerApp: vi.fn(),
+  isInstalled: vi.fn(async () => 0),
+  installPage: async () => 'https://store/messenger',
+  supportsPay: async () => 0,
+  shareLink: vi.fn(async () => 0),
+  payWithMessenger: vi.fn(async (_order: string) => ({ errCode: 0 })),
+}))
+vi.mock('@phone/page', () => phone)
+vi.mock('@phone/messenger', () => messenger)
+
+const reports = vi.fn()
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  write('QX_CMS_ADV', { api: 'http://adverts' })
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: string }) => {
+    reports(JSON.parse(body))
+    return new Response('{"result":1}')
+  })
+})
+
+const prices: ShareRecord = {
+  title: '"成都"猪价',
+  shareUrl: 'http://farm/share/7',
+  modelName: 'pigrecord',
+  shareType: 'price',
+  targetId: '510100',
+}
+
+it('reports what has been shared, and then the choice of the target closes', async () => {
+  await WeixinComm.weixinInit(Action.Share, prices, '1')
+  expect(messenger.shareLink).toHaveBeenCalledWith(
+    expect.objectContaining({ link: prices.shareUrl, title: prices.title, scene: 1 }),
+  )
+  expect(phone.toast).toHaveBeenCalledWith('分享成功！')
+  await vi.waitFor(() => expect(phone.closePopover).toHaveBeenCalledWith('QX_sharePop'))
+  expect(reports).toHaveBeenCalledWith(
+    expect.objectContaining({ shareTitle: prices.title, shareType: 2, shareTargetId: '510100' }),
+  )
+
+  messenger.shareLink.mockResolvedValueOnce(-2)
+  await WeixinComm.weixinInit(Action.Share, prices, '0')
+  expect(phone.toast).toHaveBeenLastCalledWith('分享失败！')
+  expect(phone.closePopover).toHaveBeenCalledTimes(2)
+  expect(reports).toHaveBeenCalledTimes(1)
+
+  await WeixinComm.weixinInit(Action.Share, { ...prices, shareUrl: '' }, '0')
+  expect(phone.alert).toHaveBeenCalledWith('提示', '获取分享数据出错')
+  expect(messenger.shareLink).toHaveBeenCalledTimes(2)
+})
+
+it.each([
+  { errCode: 0, toast: '支付成功！', told: 'paid 0' },
+  { errCode: -1, toast: '交易失败,请重试！', told: 'failed -1' },
+  { errCode: -2, toast: '交易已取消！', told: 'failed -2' },
+  { errCode: -6 },
+])('tells the shop how a payment with code $errCode has ended', async ({ errCode, toast, told }) => {
+  const heard: string[] = []
+  const order: PayRecord = {
+    param: { amount: 12 },
+    weixinPaySucc: code => heard.push(`paid ${code}`),
+    weixinPayFail: code => heard.push(`failed ${code}`),
+  }
+  messenger.payWithMessenger.mockResolvedValueOnce({ errCode })
+  await WeixinCommShared.weixinInit(Action.Pay, order)
+  expect(messenger.payWithMessenger).toHaveBeenCalledWith('{"amount":12}')
+  expect(heard).toEqual(told ? [told] : [])
+  expect(phone.toast.mock.calls).toEqual(toast ? [[toast]] : [])
+  expect(phone.closeToast).toHaveBeenCalled()
+})
+
+it('lets go of the phone when there is no messenger, no order, or no answer', async () => {
+  messenger.payWithMessenger.mockRejectedValueOnce('kaputt')
+  await WeixinComm.weixinInit(Action.Pay, { param: '{}' })
+  await WeixinComm.weixinInit(Action.Pay, {})
+  messenger.isInstalled.mockResolvedValueOnce(1)
+  await WeixinComm.weixinInit(Action.Share, prices, '0')
+  expect(phone.alert.mock.calls.map(([, text]) => text)).toEqual([
+    '支付发生错误kaputt',
+    '支付发生错误：缺少支付令',
+    '您还未安装微信客户端',
+  ])
+  expect(phone.closeToast).toHaveBeenCalledTimes(3)
+
+  localStorage.platform = '0'
+  messenger.isInstalled.mockResolvedValueOnce(1)
+  await WeixinCommShared.weixinInit(Action.Share, prices, '0')
+  await vi.waitFor(() => expect(phone.openInBrowser).toHaveBeenCalledWith('https://store/messenger'))
+  expect(messenger.shareLink).not.toHaveBeenCalled()
+})
