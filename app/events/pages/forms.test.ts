@@ -1,0 +1,127 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApp, nextTick, type Component } from 'vue'
+import { read, write } from '@/framework/storage'
+import type { ChangedFarrowing, ExpectedSow, Farrowing } from '../farrowing'
+import type { PigletWeight } from '../weights'
+import avgWeigtPop from './avgWeigtPop.vue'
+import QX_pig_BornAdd_content from './QX_pig_BornAdd_content.vue'
+
+const phone = vi.hoisted(() => ({
+  here: { window: '', popover: '' },
+  Middle: 5,
+  expose: vi.fn(),
+  subscribe: vi.fn(),
+  toast: vi.fn(),
+  run: vi.fn(),
+  openWindow: vi.fn(),
+  closePopover: vi.fn(),
+}))
+vi.mock('@phone/page', () => phone)
+
+type Typed = Record<string, string>
+
+let leave = () => {}
+function open(page: Component) {
+  const app = createApp(page)
+  app.mount(document.body)
+  leave = () => app.unmount()
+}
+async function type(texts: Typed) {
+  for (const [label, text] of Object.entries(texts)) {
+    const line = [...document.querySelectorAll('.van-field')].find(line =>
+      line.textContent!.startsWith(label),
+    )!
+    const field = line.querySelector('input')!
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+  }
+  await nextTick()
+}
+const press = (name: string) =>
+  [...document.querySelectorAll('button')].find(button => button.textContent === name)!.click()
+const said = () => phone.toast.mock.lastCall?.[0]
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  write('UserInfo', { Role: [{ role_code: 'ORG_PIG_OPR' }] })
+})
+afterEach(() => {
+  leave()
+  vi.useRealTimers()
+})
+
+it.each<{ typed: Typed; kept?: PigletWeight; problem?: string }>([
+  { typed: {}, kept: { healthweight: '1.20', weakWeight: '0.90' } },
+  { typed: { 健仔: '1.236', 弱仔: '20' }, kept: { healthweight: '1.24', weakWeight: '20.00' } },
+  { typed: { 健仔: '20.01' }, problem: '猪仔重量不能大于20公斤' },
+  { typed: { 健仔: '.' }, problem: '请填写健仔重量信息' },
+  { typed: { 弱仔: '' }, problem: '请填写弱仔重量信息' },
+])('takes $typed as the usual weights, or says why not', async ({ typed, kept, problem }) => {
+  localStorage.setItem('pigPageType', '1')
+  open(avgWeigtPop)
+  await type(typed)
+  press('保存')
+  expect(said()).toBe(problem)
+  expect(read('defaultWeight')).toEqual(kept ?? null)
+  if (kept)
+    expect(phone.run.mock.calls).toEqual([
+      [{ window: 'QX_TaskConfirm', popover: 'content' }, 'finishWeights', kept],
+    ])
+  else expect(phone.run).not.toHaveBeenCalled()
+})
+
+const changed: ChangedFarrowing = {
+  Pigid: 7,
+  earTag: 'A7',
+  bornDate: '2026-05-08',
+  healthNum: 10,
+  weakNum: 2,
+  deathNum: 0,
+  mumNum: 0,
+  locationId: 4,
+  locationName: '产房1舍',
+  bornType: '难产',
+  waitflag: false,
+  recordId: 12,
+}
+it.each<{ counts: Typed; problem: string; house?: string; earTag?: string; role?: string }>([
+  { counts: { 健仔: '15', 弱仔: '10', 死胎: '6' }, problem: '产仔总量不能大于30,请重新输入' },
+  { counts: { 健仔: '0', 弱仔: '' }, problem: '产仔数量不能为0' },
+  { house: '', earTag: '', counts: {}, problem: '您还未选择栋舍' },
+  { earTag: '', counts: {}, problem: '信息不完整,请填写完整信息' },
+  { role: 'ORG_PIG_VIEW', counts: {}, problem: '抱歉 观察员无此权限' },
+])(
+  'does not go on with $counts: $problem',
+  async ({ house = '产房1舍', earTag = 'A7', role, counts, problem }) => {
+    if (role) write('UserInfo', { Role: [{ role_code: role }] })
+    write('revirseBornData', { ...changed, locationName: house, earTag })
+    open(QX_pig_BornAdd_content)
+    await type(counts)
+    press('下一步')
+    expect(said()).toBe(problem)
+    expect(phone.openWindow).not.toHaveBeenCalled()
+  },
+)
+
+it('hands a litter that lives to the scales, with the day on which the to-do form found it', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 8, 6), toFake: ['Date'] })
+  const sow: ExpectedSow = { bornEarTag: 'A7', bornPigId: 7, stoneDays: 3, pageFrom: 'QX_TaskConfirm' }
+  write('needBornData', sow)
+  open(QX_pig_BornAdd_content)
+  await type({ 健仔: '9' })
+  press('下一步')
+  expect(said()).toBe('您还未选择栋舍')
+  const [setHouse] = phone.expose.mock.calls.flatMap(([functions]) => functions.SetBuildValue ?? [])
+  setHouse(JSON.stringify({ type: 'location', content: '产房1舍', id: 4 }))
+  press('下一步')
+  expect(phone.openWindow).toHaveBeenCalledWith('QX_pigBornAddDetail')
+  expect(read<Farrowing>('addBornData')).toMatchObject({
+    Pigid: 7,
+    bornDate: '2026-05-05',
+    healthNum: '9',
+    weakNum: '0',
+  })
+  expect(localStorage.getItem('needBornData')).toBeNull()
+})
