@@ -59,10 +59,10 @@ test('a page that closes itself still finishes its script, in order, and hears n
     ['closeWindow', 'QX_SubAcctAdd'],
     ['publish', 'news', '"二"\u2028'],
     ['toast', '已保存', 2000, 5],
-    ['openWindow', 'QX_SubAcct', 'QX_SubAcct'],
+    ['openWindow', 'QX_privacy', 'QX_privacy'],
   )
   await expect(phone.toast('已保存')).toBeVisible()
-  await inside(phone, 'QX_SubAcct')
+  await inside(phone, 'QX_privacy')
   expect(await heard(below)).toEqual(['first', '"二"\u2028'])
 })
 
@@ -86,7 +86,7 @@ test('questions asked together come one after another, each with its own answer;
 test('back closes the front window, by the browser and by Escape, and never leaves the app', async ({
   phone,
 }) => {
-  for (const name of ['QX_SubAcct', 'QX_SubAcctAdd', 'QX_userset', 'QX_copyright']) {
+  for (const name of ['QX_privacy', 'QX_SubAcctAdd', 'QX_userset', 'QX_serviceAgreement']) {
     await phone.openWindow(name)
     await inside(phone, name)
   }

@@ -11,7 +11,15 @@ test('a back-end killed in the middle of writes keeps every answered one, and no
   const writer = async (name: string) => {
     for (let n = 0; writing; n++) {
       const earTag1 = `${name}${n}`
-      const sow = { earTag1, varietyId: 1, cycleId: 4, days: 3, parity: 1, childQty: 10, bornAvgWeight: 1.4 }
+      const sow = {
+        earTag1,
+        pigVarieties: 1,
+        cycleId: 4,
+        days: 3,
+        pregnancyNum: 1,
+        childQty: 10,
+        bornAvgWeight: 1.4,
+      }
       const answer = await system.request('/api/pigrecord/PigReg.json', token, sow).catch(() => null)
       if (answer?.result === 1) answered.push(earTag1)
     }
