@@ -5,9 +5,21 @@ import { desk } from './desk'
 import { disease } from './disease'
 import { herd } from './herd'
 import { immune } from './immune'
+import { mall } from './mall'
 import { pictures } from './pictures'
 import { points } from './points'
 import { prices } from './prices'
 
 /** Every folder that answers requests. */
-export const services: Service[] = [account, community, desk, disease, herd, immune, pictures, points, prices]
+export const services: Service[] = [
+  account,
+  community,
+  desk,
+  disease,
+  herd,
+  immune,
+  mall,
+  pictures,
+  points,
+  prices,
+]

@@ -1,17 +1,11 @@
-import { ExCommunication, type AnswerText, type AnyReply } from '@/framework/requests'
-import type { Failure } from './operations'
-
-export interface OrderCounts {
-  pendingPayment: number
-  shipped: number
-  pendingComment: number
-  completed: number
-}
+import type { ordersCount } from '@contract/mall'
+import { ExCommunication } from '@/framework/requests'
+import type { Failure, Success } from './operations'
 
 /** What the app's own tabs ask of the mall. */
 export class bizMark {
   private exComm = new ExCommunication('QX_MARK', 'qxmark')
 
-  ordersCount = (success: (answer: AnswerText<AnyReply & { data: OrderCounts }>) => void, failure: Failure) =>
+  ordersCount = (success: Success<typeof ordersCount>, failure: Failure) =>
     this.exComm.Get({ action: 'orders-count', domain: 'order', version: 'v1', urlType: 5 }, success, failure)
 }
