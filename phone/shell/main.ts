@@ -6,7 +6,7 @@ import { refillSpares, setScreen } from './frames'
 import { listenForBack } from './history'
 import Layers from './Layers.vue'
 import { messages } from './messages'
-import { front, openWindow } from './windows'
+import { front, openWindow, START } from './windows'
 
 const screen = document.querySelector<HTMLElement>('#screen')!
 setScreen(screen)
@@ -23,7 +23,7 @@ createApp({
   render: () => h(Layers, null, { return: () => h('button', { onClick: comeBack }, '打开应用') }),
 }).mount('#layers')
 
-openWindow(null, 'root', document.documentElement.dataset.start!)
+openWindow(null, START, document.documentElement.dataset.start!)
 refillSpares(300)
 
 // Once the first screen has had the network to itself.

@@ -20,6 +20,8 @@ interface Win {
 
 /** From the bottom of the stack to its top. */
 const stack: Win[] = []
+/** The start window, which stays open for the whole session. */
+export const START = 'root'
 
 export const find = (name: string) => stack.find(win => win.name === name)
 export const allFrames = () => stack.flatMap(win => [win.frame, ...win.popovers.values()])
@@ -76,8 +78,7 @@ export function openWindow(from: Frame | null, name: string, page: string) {
 
 export function closeWindow(name: string) {
   const win = find(name)
-  // The start window stays open under everything.
-  if (!win || win === stack[0]) return
+  if (!win || name === START) return
   stack.splice(stack.indexOf(win), 1)
   for (const popover of win.popovers.values()) popover.remove()
   win.frame.remove()
