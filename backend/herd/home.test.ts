@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import type { CalendarDay, HomeFigures, TodoBatchRow, TodoPigRow } from '@contract/home'
-import type { HouseRow, PenWithBatch } from '@contract/housing'
+import type { CalendarDay, TodoBatchRow, TodoPigRow } from '@contract/home'
 import { account } from '../account'
 import { testBackend } from '../core/testing'
 import { herd } from '.'
+import { homeAndLists } from './comparing'
 
 const TODAY = '2026-06-15'
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
@@ -65,57 +65,13 @@ it('every figure of the home tab and the calendar equals the list that it opens'
     batchPigs: pens.map((pen, number) => ({ ...pen, avgdays: ages[number], avgWeight: 20 })),
   })
 
-  const home = await user.get('/api/ep/getHomeSummary?unitId=')
-  const figures: HomeFigures = home.data
-  const sows = async (criteria: object) =>
-    (await user.post('/api/pigrecord/ListPig_v2', { pageIndex: 0, pageSize: 1000, ...criteria })).data.length
-  const headsInPens = async (mileStoneId: number) => {
-    const page = { pageIndex: 1, pageSize: 100, mileStoneId }
-    const houses: HouseRow[] = (await user.post('/api/pigrecord/locByMilestone', page)).data.locData
-    const lists = houses.map(({ locId }) =>
-      user.post('/api/pigrecord/listColumns', { locId, colId: '', milestoneId: mileStoneId }),
-    )
-    const batches: PenWithBatch[] = (await Promise.all(lists)).flatMap(list => list.data.colData.batchList)
-    return sum(batches.map(batch => batch.curQty))
-  }
-  const litters = await user.post('/api/ep/getPigBornDetail_v2', {
-    pageIndex: 1,
-    pageSize: 100,
-    infanMilstoneId: 110,
-    current: true,
-  })
-  const waiting = await user.get('/api/ep/getSubfieldList?pageIndex=1&pageSize=100&todoDate=&locationId=')
-  const heads = (list: { currentNumber: number }[]) => sum(list.map(litter => litter.currentNumber))
-  expect(figures).toEqual({
-    sowQty: await sows({}),
-    reserveSowQty: await sows({ milestoneIdList: '1,2' }),
-    wait4deliverySowQty: await sows({ milestoneIdList: '3' }),
-    lactationSowQty: await sows({ milestoneIdList: '4' }),
-    nonpregnantSowQty: await sows({ milestoneIdList: '6,7,8,9' }),
-    lactationChildQty: heads(litters.data.result),
-    fullGrownQty: heads(waiting.data.result),
-    childcareQty: await headsInPens(120),
-    fattenQty: await headsInPens(130),
-    activeDegree: 1,
-  })
-  expect(Math.min(...Object.values(figures))).toBeGreaterThan(0)
-
-  for (const [id, { rmdName, qty }] of Object.entries<{ rmdName: string; qty: number }>(home.alerts)) {
-    expect([rmdName, qty]).toEqual([rmdName, await sows({ rmdIds: id })])
-    expect(qty, rmdName).toBeGreaterThan(0)
-  }
-
-  const { currentDate, ...week } = await farm.calendar()
-  expect([currentDate.date, Object.keys(week).length]).toEqual([TODAY, 7])
-  const seen = new Set<string>()
-  for (const [day, counts] of Object.entries(week))
-    for (const circle of ['30', '60', '90', '130', '140'] as const) {
-      const { pigList, batchList } = await farm.items(Number(circle), day)
-      expect([day, circle, counts[circle]]).toEqual([day, circle, (pigList ?? batchList)!.length])
-      if (counts[circle]) seen.add(circle)
-    }
-  expect(seen.size).toBe(5)
-  expect(week[TODAY]['120']).toBe(waiting.data.count)
+  const compared = await homeAndLists(user)
+  for (const { name, shown, listed } of compared) expect([name, shown]).toEqual([name, listed])
+  const named = compared.filter(({ name }) => !name.includes(' on '))
+  expect(named.filter(({ shown }) => !shown)).toEqual([])
+  const circles = compared.filter(({ name, shown }) => name.includes(' on ') && shown)
+  expect(new Set(circles.map(({ name }) => name.split(' ')[0])).size).toBe(5)
+  expect((await user.get('/api/ep/getHomeSummary')).data.activeDegree).toBe(1)
 })
 
 const Breed = 30

@@ -3,12 +3,14 @@ import { createFarm } from '../account/farm'
 import { hashAtStart, newPassword } from '../account/passwords'
 import type { Context } from '../core/context'
 import type { Role } from '../core/sessions'
+import { playFarm } from './play'
 
 const OWNER = '13800000001'
 const HELPERS: [string, Role][] = [
   ['13800000002', 'ORG_PIG_OPR'],
   ['13800000003', 'ORG_PIG_VIEW'],
 ]
+const FORMER_HELPER = '13800000009'
 /** To see how a new user sets up his farm. */
 const NEWCOMER = '13800000004'
 
@@ -16,7 +18,8 @@ const NEWCOMER = '13800000004'
 export function makeSampleFarm(ctx: Context) {
   const password = ctx.settings.samplePassword || newPassword()
   const hash = hashAtStart(password)
-  const farm = createFarm(ctx, addAccount(ctx, OWNER, hash), {
+  const owner = addAccount(ctx, OWNER, hash)
+  const farm = createFarm(ctx, owner, {
     name: '示例猪场',
     contact: '张三',
     province: '湖南省',
@@ -31,6 +34,10 @@ export function makeSampleFarm(ctx: Context) {
       .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
       .run(addAccount(ctx, mobile, hash), farm, role)
   addAccount(ctx, NEWCOMER, hash)
+  ctx.db
+    .prepare('insert into member_gone (farm_id, mobile, role, gone_at) values (?, ?, ?, ?)')
+    .run(farm, FORMER_HELPER, 'ORG_PIG_OPR', ctx.now())
+  playFarm(ctx, { account: owner, farm, role: 'ORG_PG_ADMIN' })
 
   ctx.tell('Sample accounts of this new data file, all with the same password:')
   ctx.tell(
