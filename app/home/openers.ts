@@ -1,5 +1,6 @@
 /** What the home tab, the search and the reports leave behind for the window that they open. */
 import { openWindow } from '@phone/page'
+import { PUB_clearTaiCi } from '@/framework/inputs'
 import { OpenToastMsg } from '@/framework/messages'
 import { PUB_BTNSAVE_ENABLE } from '@/framework/roles'
 import { ExStorage, write } from '@/framework/storage'
@@ -28,6 +29,8 @@ export function openPigInfo(pigId: number | string) {
 
 /** Pregnant sows, or those of stage 4; of one reminder (`type`) or all of them. */
 export function openGestation({ titleName = '', Qty = '' as number | '', type = '', mileStone = 3 } = {}) {
+  // That list would go on asking for the parity that the pig list was last opened with.
+  PUB_clearTaiCi()
   write('geStationname', { rmdId: '', titleName, Qty, type, mileStone })
   openWindow('QX_gestation')
 }
