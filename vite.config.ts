@@ -30,6 +30,8 @@ export default defineConfig(({ isSsrBuild }) => ({
         emptyOutDir: true,
         target: 'es2022',
         manifest: 'pages.json',
+        // One file of styles, there before any page opens: no page has to wait for its own.
+        cssCodeSplit: false,
         rollupOptions: { input: { index: page('index.html'), frame: page('frame.html') } },
       },
 }))

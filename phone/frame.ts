@@ -14,8 +14,8 @@ export interface Opening {
 export interface Pages {
   /** Fetches the page's code; null when there is no such page. Nothing of the page runs yet. */
   load(page: string, from: string): Promise<Loaded | null>
-  /** Draws a small sample once, so that the shared code is warm before the first page needs it. */
-  warmUp?(): void
+  /** Draws a small sample, so that the shared code is warm before the first page needs it. */
+  warmUp(): void
 }
 export interface Loaded {
   /** Full address of the page, which its own openings are relative to. */
@@ -25,6 +25,8 @@ export interface Loaded {
 
 /** The phone's side of a frame. */
 export interface FrameSide {
+  /** For a frame that waits for its page. */
+  warmUp(): Promise<void>
   prepare(opening: Opening): Promise<string | null>
   start(): void
   run(name: string, args: unknown[]): void
@@ -33,6 +35,13 @@ export interface FrameSide {
 export function serveFrame(pages: Pages) {
   let loaded: Loaded | null = null
   const side: FrameSide = {
+    async warmUp() {
+      // What has run often enough is compiled for speed; in small steps, since the other pages wait meanwhile.
+      for (let time = 0; time < 4 && !here.window; time++) {
+        pages.warmUp()
+        await new Promise(done => setTimeout(done, 50))
+      }
+    },
     async prepare(opening) {
       here.window = opening.window
       here.popover = opening.popover
@@ -48,7 +57,6 @@ export function serveFrame(pages: Pages) {
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
   addEventListener('click', () => tell('tapped'))
-  pages.warmUp?.()
 
   if (isRemote || window.parent === window) void startAlone(pages)
   else (window.frameElement as HTMLIFrameElement & { ready?: (side: FrameSide) => void }).ready?.(side)

@@ -42,7 +42,7 @@ export function refillSpares(delay = QUIET_MS) {
     if (spares.length >= SPARES) return
     const spare = newSpare()
     spares.push(spare)
-    await spare.side
+    await (await spare.side).warmUp()
     refillSpares(spares.length < 2 ? 0 : QUIET_MS / 4)
   }, delay)
 }

@@ -1,5 +1,5 @@
 /** Measures the phone: how fast a screen opens beside the same components in one document, scripts, memory. */
-import { chromium, type CDPSession } from '@playwright/test'
+import { chromium, type Browser, type CDPSession } from '@playwright/test'
 import { build } from 'vite'
 import { System } from '../../tests/system'
 
@@ -98,7 +98,7 @@ export async function measurePhone() {
       met: true,
     })
 
-    const scripts = await firstScripts(browser.newPage(), system.address)
+    const scripts = await firstScripts(browser, system.address)
     rows.push({
       what: 'scripts of the first screen over the wire',
       figure: `${(scripts / 1000).toFixed(0)} KB`,
@@ -120,20 +120,20 @@ async function memory(devtools: CDPSession) {
 }
 
 /** What a phone that has never seen the app loads until the start page is there. */
-async function firstScripts(
-  opening: ReturnType<import('@playwright/test').Browser['newPage']>,
-  address: string,
-) {
-  const page = await opening
-  let bytes = 0
-  const sizes: Promise<void>[] = []
+async function firstScripts(browser: Browser, address: string) {
+  const page = await browser.newPage()
+  // Other frames find the same files in the browser's cache.
+  const sizes = new Map<string, Promise<number>>()
   page.on('requestfinished', request => {
-    if (request.resourceType() === 'script')
-      sizes.push(request.sizes().then(({ responseBodySize }) => void (bytes += responseBodySize)))
+    if (request.resourceType() === 'script' && !sizes.has(request.url()))
+      sizes.set(
+        request.url(),
+        request.sizes().then(({ responseBodySize }) => responseBodySize),
+      )
   })
   await page.goto(address)
   await page.frameLocator('iframe[title="root"]').locator('#app > *').first().waitFor()
-  await Promise.all(sizes)
+  const bytes = await Promise.all(sizes.values())
   await page.close()
-  return bytes
+  return bytes.reduce((sum, size) => sum + size, 0)
 }
