@@ -25,7 +25,6 @@ function copyAll(from: Database, to: Database) {
     // A row may come before the one that it refers to.
     to.pragma('defer_foreign_keys = on')
     for (const table of tables) {
-      to.prepare(`delete from ${table}`).run()
       const rows = from.prepare<[], unknown[]>(`select * from ${table}`).raw().all()
       if (!rows.length) continue
       const insert = to.prepare(`insert into ${table} values (${rows[0].map(() => '?').join()})`)

@@ -1,0 +1,114 @@
+/** Measures the back-end by HTTP on large farms with three years of records. */
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { System } from '../../tests/system'
+import { OWNER, writeFarm } from './farm'
+
+const SMALL = 2500
+const LARGE = 10_000
+const ROUNDS = 60
+const IMPORTED = 2000
+const GOAL = 20
+
+export interface Measured {
+  what: string
+  figure: string
+  goal: string
+  met: boolean
+}
+
+type Ask = (path: string, body?: object) => Promise<{ result: number; msg: string }>
+const month = (ago: number) => {
+  const now = new Date()
+  return new Date(Date.UTC(now.getFullYear(), now.getMonth() - ago)).toISOString().slice(0, 7)
+}
+const months = (round: number) => ({ pageIndex: 1, pageSize: 10, yearMonth: month((round % 30) + 1) })
+
+/** What the app's busiest pages ask for. */
+const requests: Record<string, (ask: Ask, round: number) => ReturnType<Ask>> = {
+  'a page of the pig list': (ask, round) =>
+    ask('/api/pigrecord/ListPig_v2.json', { pageIndex: round, pageSize: 10, milestoneIdList: '3' }),
+  'a search by ear tag': (ask, round) =>
+    ask('/api/pigrecord/ListPig_v2.json', { pageIndex: 0, pageSize: 10, EarTag1: `${round}` }),
+  'the home tab': ask => ask('/api/ep/getHomeSummary.json?unitId='),
+  'the calendar': ask => ask('/api/ep/getTodoCalendar.json'),
+  'the to-dos of a day': ask => ask('/api/ep/getToDoItemDetail_v2.json', { date: '', fixEventId: 60 }),
+  'the months with matings': ask => ask('/api/ep/getBreedRec.json', { pageIndex: 1, pageSize: 10 }),
+  "a month's matings": (ask, round) => ask('/api/ep/getBreedRecDetail.json', months(round)),
+  "a month's litters": (ask, round) => ask('/api/ep/getPigBornDetail_v2.json', months(round)),
+  'a report': (ask, round) => ask(`/api/ep/getReport.json?type=${(round % 3) + 1}&pageId=1`),
+  'the home tab after a new record': async (ask, round) => {
+    await ask('/api/pigrecord/changeLocation.json', { locationId: 1, pigs: [{ id: round + 1 }] })
+    return ask('/api/ep/getHomeSummary.json?unitId=')
+  },
+}
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
+
+/** The back-end with a farm of so many sows, and its owner's requests. */
+async function onFarm<T>(sows: number, work: (ask: Ask) => Promise<T>) {
+  const folder = mkdtempSync(join(tmpdir(), 'farm-'))
+  const file = join(folder, 'farm.db')
+  writeFarm(file, sows)
+  const system = new System({ DATA_FILE: file, SAMPLE_FARM: 'off' })
+  try {
+    await system.start()
+    const { token } = await system.login(OWNER)
+    return await work(async (path, body) => {
+      const answer = await system.request(path, token, body)
+      if (answer.result !== 1) throw new Error(`${path}: ${answer.msg}`)
+      return answer
+    })
+  } finally {
+    await system.end()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function timed(work: () => Promise<unknown>) {
+  const from = performance.now()
+  await work()
+  return performance.now() - from
+}
+
+async function medians(ask: Ask) {
+  const figures: Record<string, number> = {}
+  for (const [what, request] of Object.entries(requests)) {
+    const times: number[] = []
+    for (let round = 0; round < ROUNDS; round++) times.push(await timed(() => request(ask, round)))
+    figures[what] = median(times)
+  }
+  return figures
+}
+
+const newSows = Array.from({ length: IMPORTED }, (_, number) => ({
+  earTag: `N${number}`,
+  milestoneId: '3',
+  stateDays: String(number % 110),
+  birthTimes: '1',
+}))
+
+export async function measureBackend(): Promise<Measured[]> {
+  const small = await onFarm(SMALL, medians)
+  const [large, imported] = await onFarm(LARGE, async ask => [
+    await medians(ask),
+    await timed(() => ask('/api/pigrecord/addPigGuide.json', { sowType: 1, sowList: newSows })),
+  ])
+  const rows = Object.entries(large).map(([what, time]) => {
+    const growth = time / small[what]
+    return {
+      what: `${what}, ${LARGE} sows`,
+      figure: `${time.toFixed(1)} ms; ${growth.toFixed(1)} times that of ${SMALL} sows`,
+      goal: `at most ${GOAL} ms and ${LARGE / SMALL} times`,
+      met: time <= GOAL && growth <= LARGE / SMALL,
+    }
+  })
+  const whole = {
+    what: `${IMPORTED} sows typed in at once`,
+    figure: `${imported.toFixed(0)} ms`,
+    goal: 'at most 1000 ms',
+    met: imported <= 1000,
+  }
+  return [...rows, whole]
+}
