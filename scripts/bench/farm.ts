@@ -20,7 +20,8 @@ create temp table round (number integer);
 insert into round with recursive n(number) as (select 0 union all select number + 1 from n where number < ${CYCLES})
   select number from n;
 create temp table birth as
-  select cow.id * 10 + number litter, cow.id sow, past + number * ${CYCLE} - 114 ago, 9 + (cow.id + number) % 5 live
+  select row_number() over (order by number desc, past desc, id) litter, id sow, ${CYCLES} + 1 - number parity,
+    past + number * ${CYCLE} - 114 ago, 9 + (id + number) % 5 live
   from cow, round where past + number * ${CYCLE} >= 114;
 -- Five litters that are weaned on one day share a pen.
 create temp table penned as
@@ -33,7 +34,7 @@ const animals = `
 insert into sow (id, farm, tag, breed, entered_on, parity0)
   select id, @farm, 'A' || id, id % 5 + 1, date(@today, '-1100 days'), id % 3 from cow;
 insert into litter (id, farm, sow_id, code, normal, weak, dead, mummy, weight)
-  select litter, @farm, sow, 'A' || sow || '-' || (litter % 10), live, 0, litter % 3 = 0, 0, live * 1.5 from birth;
+  select litter, @farm, sow, 'A' || sow || '-' || parity, live, 0, litter % 3 = 0, 0, live * 1.5 from birth;
 insert into house (id, farm, type, name)
   select 1000 + id, @farm, 4 + id % 2, iif(id % 2, '育肥', '保育') || (id + 10) || '舍' from cow where id <= 1 + @sows / 100;
 insert into pen (id, house_id, name) select 10000 + id, 1001 + (id - 1) / 20 % (1 + @sows / 100), 'P' || id from cow
