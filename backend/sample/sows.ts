@@ -62,13 +62,14 @@ export function buyGilts(day: Day) {
     for (let gilt = 0; gilt < missing; gilt++) register(day, Stage.Gilt, day.chance.between(200, 235))
 }
 
-const OLD = 1
-const NEVER_PREGNANT = 3
-
 /** The last ones that were bought: one of them shows no heat for too long. */
 export function buyLastGilts(day: Day) {
   for (const age of [236, 215, 205]) register(day, Stage.Gilt, age)
 }
+
+/** Reasons for culling. */
+const OLD = 1
+const NEVER_PREGNANT = 3
 
 /** A sow in heat is mated, unless her time on the farm is over. */
 export function breed(day: Day, duty: Duty) {
