@@ -32,6 +32,8 @@ test('a chosen price chart is kept for its user, and the price list can be share
   const prices = phone.on('QX_moreprice/QX_price')
   await window.getByRole('tab', { name: '走势图' }).click()
   await expect(prices.getByText('近六个月走势')).toBeVisible()
+  // A web page gets nothing of the app, although it comes from the same address.
+  await expect(prices.locator('body').evaluate(() => parent.document.title)).rejects.toThrow()
   const filter = phone.on('QX_screenchart')
   await expect(async () => {
     // Refused for a moment after a chart has opened.

@@ -68,9 +68,16 @@ export class Frame {
     const title = opening.popover ? `${opening.window}/${opening.popover}` : opening.window
     if (/^https?:/.test(opening.page)) {
       this.element = newElement(opening.page)
-      // Without this a link in the page could replace the whole app.
-      this.element.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms allow-popups')
+      // Without a sandbox a link in the page could replace the whole app. On the app's own address the page must not
+      // keep its origin either, or it could reach the app and its store.
+      const foreign = new URL(opening.page).origin !== location.origin
+      this.element.setAttribute(
+        'sandbox',
+        `allow-scripts allow-forms allow-popups${foreign ? ' allow-same-origin' : ''}`,
+      )
       this.element.title = title
+      this.element.classList.add('loading')
+      this.element.onload = () => this.element.classList.remove('loading')
       screen.append(this.element)
       this.started = Promise.resolve(true)
       return
