@@ -21,6 +21,7 @@ test('a check-in earns points once a day, whichever phone asks again', async ({ 
   await phone.on('QX_signIn').getByRole('button', { name: '返回' }).click()
 
   await again.click()
+  await expect(other.toast('今天已经签到')).toBeVisible()
   await expect(week(other)).toHaveText(['签 1天'])
   await expect(celebration(other)).toBeHidden()
   await context.close()

@@ -227,4 +227,5 @@ it.each([
   expect(phone.openWindow.mock.calls).toEqual(opened ? [['QX_signIn']] : [])
   expect(ExStorage.Get('firstsignIn')).toBe(opened ? '1' : '')
   expect(Boolean(button('立即签到'))).toBe(!opened)
+  expect(phone.toast.mock.calls.flat().includes(refusal.msg)).toBe(!opened)
 })
