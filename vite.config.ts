@@ -32,6 +32,8 @@ export default defineConfig(({ isSsrBuild }) => ({
         manifest: 'pages.json',
         // One file of styles, there before any page opens: no page has to wait for its own.
         cssCodeSplit: false,
+        // The charts, which load with the first one that opens.
+        chunkSizeWarningLimit: 600,
         rollupOptions: { input: { index: page('index.html'), frame: page('frame.html') } },
       },
 }))

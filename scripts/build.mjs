@@ -1,21 +1,7 @@
 // Builds the app and the back-end into dist/.
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { brotliCompressSync, constants } from 'node:zlib'
 import { build } from 'vite'
+import { compress } from './compress.mjs'
 
 await build({ logLevel: 'warn' })
 await build({ logLevel: 'warn', build: { ssr: 'backend/main.ts' } })
-
-// Compressed once here instead of at every request.
-for (const entry of readdirSync('dist/app', { recursive: true, withFileTypes: true })) {
-  if (!entry.isFile() || !/\.(js|css|html|svg|json|webmanifest)$/.test(entry.name)) continue
-  const file = join(entry.parentPath, entry.name)
-  const bytes = readFileSync(file)
-  const quality = bytes.length > 500_000 ? 9 : 11
-  if (bytes.length > 1000)
-    writeFileSync(
-      `${file}.br`,
-      brotliCompressSync(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: quality } }),
-    )
-}
+compress('dist/app')

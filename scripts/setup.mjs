@@ -53,7 +53,13 @@ function install() {
 }
 
 const sources = ['app', 'phone', 'contract', 'backend', 'public', 'index.html', 'frame.html', 'package.json']
-const configs = ['vite.config.ts', 'vitest.config.ts', 'tsconfig.json', 'scripts/build.mjs']
+const configs = [
+  'vite.config.ts',
+  'vitest.config.ts',
+  'tsconfig.json',
+  'scripts/build.mjs',
+  'scripts/compress.mjs',
+]
 
 function stateOf(path) {
   const full = join(root, path)
@@ -72,7 +78,7 @@ function build() {
     .digest('hex')
   if (existsSync(join(root, 'dist/main.js')) && read('.setup/built') === state) return
   console.log('Building the app ...')
-  const { ok, output } = quietly(process.execPath, ['scripts/build.mjs'])
+  const { ok, output } = quietly(process.execPath, ['scripts/build.mjs', 'scripts/compress.mjs'])
   if (!ok) fail(output, 'The app could not be built.')
   mark('built', state)
 }

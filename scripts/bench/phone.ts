@@ -2,6 +2,7 @@
 import { chromium, type Browser, type CDPSession } from '@playwright/test'
 import { build } from 'vite'
 import { System } from '../../tests/system'
+import { compress } from '../compress.mjs'
 
 const FOLDER = 'dist/bench'
 const ROUNDS = 15
@@ -20,6 +21,7 @@ const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor
 
 export async function measurePhone() {
   await build({ logLevel: 'warn', plugins: [withBenchPages], build: { outDir: FOLDER, manifest: false } })
+  compress(FOLDER)
   const system = new System({ APP_FOLDER: FOLDER, SAMPLE_FARM: 'off' })
   await system.start()
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })
