@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { write } from '@/framework/storage'
+import { read, write } from '@/framework/storage'
 import { Action, WeixinComm, WeixinCommShared, type PayRecord, type ShareRecord } from './messenger'
 
 const phone = vi.hoisted(() => ({
@@ -11,6 +11,7 @@ const phone = vi.hoisted(() => ({
   busyToast: vi.fn(),
   closeToast: vi.fn(),
   closePopover: vi.fn(),
+  run: vi.fn(),
   openInBrowser: vi.fn(),
   networkState: async () => '1',
 }))
@@ -21,6 +22,11 @@ const messenger = vi.hoisted(() => ({
   supportsPay: async () => 0,
   shareLink: vi.fn(async () => 0),
   payWithMessenger: vi.fn(async (_order: string) => ({ errCode: 0 })),
+  authorise: async (state: string) => ({ errCode: 0, code: 'code', state }),
+  exchangeCode: vi.fn(async () => ({ openid: 'me', access_token: 'a', refresh_token: 'r' })),
+  checkToken: vi.fn(async () => ({ errcode: 0 })),
+  refreshTokens: async () => ({ errcode: 40001 }),
+  userInfo: async (_token: string, openid: string) => ({ openid, nickname: '王', headimgurl: 'http://me' }),
 }))
 vi.mock('@phone/page', () => phone)
 vi.mock('@phone/messenger', () => messenger)
@@ -61,9 +67,14 @@ it('reports what has been shared, and then the choice of the target closes', asy
   expect(phone.closePopover).toHaveBeenCalledTimes(2)
   expect(reports).toHaveBeenCalledTimes(1)
 
+  await WeixinComm.weixinInit(Action.Share, undefined, '1')
+  expect(messenger.shareLink).toHaveBeenLastCalledWith(
+    expect.objectContaining({ link: prices.shareUrl, scene: 1 }),
+  )
+
   await WeixinComm.weixinInit(Action.Share, { ...prices, shareUrl: '' }, '0')
   expect(phone.alert).toHaveBeenCalledWith('提示', '获取分享数据出错')
-  expect(messenger.shareLink).toHaveBeenCalledTimes(2)
+  expect(messenger.shareLink).toHaveBeenCalledTimes(3)
 })
 
 it.each([
@@ -104,4 +115,34 @@ it('lets go of the phone when there is no messenger, no order, or no answer', as
   await WeixinCommShared.weixinInit(Action.Share, prices, '0')
   await vi.waitFor(() => expect(phone.openInBrowser).toHaveBeenCalledWith('https://store/messenger'))
   expect(messenger.shareLink).not.toHaveBeenCalled()
+})
+
+it('logs in with the identity that the phone still holds, and with a new one when that has run out', async () => {
+  const logIn = () => WeixinComm.weixinInit(Action.LogIn)
+  const loggedIn = [{ window: 'QX_login', popover: 'content' }, 'checkOpenId', 'me', 'WX']
+  await logIn()
+  expect(read('wxLoginData')).toMatchObject({ openId: 'me', userInfo: { nickname: '王' } })
+  await logIn()
+  expect(phone.run.mock.calls).toEqual([loggedIn, loggedIn])
+  expect(messenger.exchangeCode).toHaveBeenCalledOnce()
+
+  messenger.checkToken.mockResolvedValueOnce({ errcode: 42001 })
+  await logIn()
+  expect(phone.alert).toHaveBeenCalledWith('提示', '刷新错误:errcode=40001')
+  expect(phone.run).toHaveBeenCalledTimes(2)
+  await logIn()
+  expect(phone.run).toHaveBeenCalledTimes(3)
+  expect(messenger.exchangeCode).toHaveBeenCalledTimes(2)
+})
+
+it.each([
+  { platform: '1', missing: 1, shown: '1' },
+  { platform: '0', missing: 1, shown: '0' },
+  { platform: '0', missing: 0, shown: '1' },
+])('shows the entry of the log-in page ($shown), platform $platform, missing $missing', async sample => {
+  localStorage.platform = sample.platform
+  messenger.isInstalled.mockResolvedValueOnce(sample.missing)
+  await WeixinComm.weixinInit(Action.Check)
+  expect(phone.run).toHaveBeenCalledWith(expect.anything(), 'showHideWx', sample.shown)
+  expect(phone.busyToast).not.toHaveBeenCalled()
 })

@@ -1,4 +1,4 @@
-/** The app's way into the messenger: to share a link, to pay, and to log in (see messengerLogin). */
+/** The app's way into the messenger: to share a link, to pay, and to log in. */
 import {
   installPage,
   isInstalled,
@@ -7,13 +7,15 @@ import {
   shareLink,
   supportsPay,
 } from '@phone/messenger'
-import { alert, busyToast, closePopover, closeToast, confirm, openInBrowser, toast } from '@phone/page'
+import { alert, busyToast, closePopover, closeToast, confirm, openInBrowser, run, toast } from '@phone/page'
 import { connectFail } from '@/framework/messages'
 import { settings } from '@/framework/settings'
 import { ExStorage } from '@/framework/storage'
 import { QX_adv } from '@/home/adverts'
+import { logInWithMessenger, loginPage } from './messengerLogin'
 
-export const Action = { Share: 1, Pay: 2 } as const
+/** `Check` has the log-in page show its entry, or hide it on phones without the messenger. */
+export const Action = { Share: 1, Pay: 2, LogIn: 3, Check: 4 } as const
 
 /** By the number that the advert service knows them by. */
 const shareTypes = { ill: 1, price: 2, article: 3, surround: 4, pay: 5 }
@@ -35,8 +37,9 @@ export interface PayRecord {
 /** "0": a chat, "1": the user's moments. */
 type Destination = '0' | '1'
 type Start =
-  | [action: typeof Action.Share, record: ShareRecord, to: Destination]
+  | [action: typeof Action.Share, record?: ShareRecord, to?: Destination]
   | [action: typeof Action.Pay, record: PayRecord]
+  | [action: typeof Action.LogIn | typeof Action.Check]
 
 const say = (text: string) => void alert('提示', text)
 const closeChoice = () => closePopover('QX_sharePop')
@@ -48,27 +51,49 @@ export class Messenger {
     private readonly dealersToo = true,
   ) {}
 
+  private shared?: ShareRecord
+  private to?: Destination
+
+  /** What is left out of a share is that of the last one. */
   async weixinInit(...[action, record, to]: Start) {
+    if (action === Action.Check) return this.offerLogin()
+    if (action === Action.LogIn) return logInWithMessenger(() => this.enter())
     if (!(await this.enter())) return
     if (action === Action.Pay) return pay(record)
     closeToast()
-    await this.share(record, to)
+    this.shared = record ?? this.shared
+    this.to = to ?? this.to
+    if (this.to === '0' || this.to === '1') await this.share(this.shared, this.to)
   }
 
   /** False: there is no messenger, and the user knows. Otherwise the toast stays until its caller closes it. */
-  async enter() {
+  private async enter() {
     busyToast('正在进入微信,请稍候')
-    try {
-      registerApp(this.appId)
-      if ((await isInstalled()) === 0) return true
+    const found = await this.find()
+    if (found === false) {
       closeToast()
       void this.reportMissing()
+    }
+    return found === true
+  }
+
+  /** Null when there is no way to know; the user has been told. */
+  private async find() {
+    try {
+      registerApp(this.appId)
+      return (await isInstalled()) === 0
     } catch (error) {
       closeToast()
       closeChoice()
       say(`微信err:${error}`)
+      return null
     }
-    return false
+  }
+
+  /** Only iPhones hide the entry; elsewhere a missing messenger is named at the tap. */
+  private async offerLogin() {
+    const found = await this.find()
+    if (found !== null) run(loginPage, 'showHideWx', found || ExStorage.Get('platform') !== '0' ? '1' : '0')
   }
 
   private async reportMissing() {
@@ -77,14 +102,13 @@ export class Messenger {
       openInBrowser(await installPage())
   }
 
-  private async share(record: ShareRecord, to: Destination) {
-    const { title, shareUrl } = record
-    if (!title || !shareUrl) return say('获取分享数据出错')
+  private async share(record: ShareRecord | undefined, to: Destination) {
+    if (!record?.title || !record.shareUrl) return say('获取分享数据出错')
     const result = await shareLink({
       thumbnail: 'res://logo.jpg',
-      link: shareUrl,
+      link: record.shareUrl,
       scene: to === '0' ? 0 : 1,
-      title,
+      title: record.title,
       description: `丰栏管家 帮你管好猪 帮你多赚钱${this.dealersToo ? '' : '！'}`,
     })
     toast(result === 0 ? '分享成功！' : '分享失败！')
@@ -101,10 +125,14 @@ export class Messenger {
       shareTargetId: targetId,
       sharePlat: 'weixin',
     }
-    QX_adv.shareCallBack(report, closeChoice, () => {
-      if (!this.dealersToo) void connectFail('分享回调失败')
-      closeChoice()
-    })
+    try {
+      QX_adv.shareCallBack(report, closeChoice, () => {
+        if (!this.dealersToo) void connectFail('分享回调失败')
+        closeChoice()
+      })
+    } catch (error) {
+      if (this.dealersToo) say(`分享回调错误：${error} ,参数：${JSON.stringify(report)}`)
+    }
   }
 }
 

@@ -4,16 +4,12 @@ import {
   authorise,
   checkToken,
   exchangeCode,
-  isInstalled,
   refreshTokens,
-  registerApp,
   userInfo,
   type MessengerError,
   type MessengerTokens,
 } from '@phone/messenger'
-import { settings } from '@/framework/settings'
 import { ExStorage, read, write } from '@/framework/storage'
-import { WeixinComm } from './messenger'
 
 /** The user's last log-in, under `wxLoginData`. */
 export interface MessengerLogin {
@@ -24,26 +20,21 @@ export interface MessengerLogin {
 }
 export const lastMessengerLogin = () => read<MessengerLogin>('wxLoginData')
 
-const Missing = 1
-const body = { window: 'QX_login', popover: 'content' }
+export const loginPage = { window: 'QX_login', popover: 'content' }
 
-/** Has the log-in page show or hide its entry. Where other messengers are rare, a missing one is named at the tap. */
-export async function offerMessenger() {
-  registerApp(settings.messengerApp)
-  const hidden = (await isInstalled()) === Missing && ExStorage.Get('platform') === '0'
-  run(body, 'showHideWx', hidden ? '0' : '1')
-}
+/** Goes into the messenger; false when there is none, and the user knows. */
+type Enter = () => Promise<boolean>
 
 let underWay = false
-export async function logInWithMessenger() {
+export async function logInWithMessenger(enter: Enter) {
   if (underWay) return
   underWay = true
-  const openid = await identify().finally(() => (underWay = false))
-  if (openid) run(body, 'checkOpenId', openid, 'WX')
+  const openid = await identify(enter).finally(() => (underWay = false))
+  if (openid) run(loginPage, 'checkOpenId', openid, 'WX')
 }
 
-async function identify() {
-  const code = await permission()
+async function identify(enter: Enter) {
+  const code = await permission(enter)
   const login = code && (await currentLogin(code))
   if (!login) return null
   const user = await userInfo(login.accessToken, login.openId)
@@ -54,8 +45,8 @@ async function identify() {
   return openid
 }
 
-async function permission() {
-  if (!(await WeixinComm.enter())) return null
+async function permission(enter: Enter) {
+  if (!(await enter())) return null
   const state = String(Math.floor(Math.random() * 10_000))
   const answer = await authorise(state)
   closeToast()
