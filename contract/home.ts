@@ -168,5 +168,13 @@ export const getReport = get(
     /** 1 = the six months up to now, 2 = the six before. */
     pageId: Num,
   },
-  gives<{ data: { MinMonth: string; MaxMonth: string; repOfMonth: ReportMonthRow[] } }>(),
+  gives<{
+    data: {
+      MinMonth: string
+      MaxMonth: string
+      repOfMonth: ReportMonthRow[]
+      /** From which rate on a farm does well enough, and very well. */
+      limit?: { low: number; up: number }
+    }
+  }>(),
 )

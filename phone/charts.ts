@@ -24,6 +24,8 @@ export interface Bars extends Chart {
   animationMs?: number
   minimum?: number
   maximum?: number
+  /** Values to compare the bars with. */
+  lines?: { name: string; value: number }[]
 }
 
 /** Open charts, by kind and number. Closing one that is still loading keeps it from appearing. */

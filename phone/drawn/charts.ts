@@ -1,11 +1,11 @@
 import { BarChart, PieChart } from 'echarts/charts'
-import { GridComponent, LegendComponent } from 'echarts/components'
+import { GridComponent, LegendComponent, MarkLineComponent } from 'echarts/components'
 import { init, use, type EChartsCoreOption } from 'echarts/core'
 import { SVGRenderer } from 'echarts/renderers'
 import type { Bars, Pie } from '../charts'
 import { newArea, type Area } from './draw'
 
-use([BarChart, PieChart, GridComponent, LegendComponent, SVGRenderer])
+use([BarChart, PieChart, GridComponent, LegendComponent, MarkLineComponent, SVGRenderer])
 
 function draw(area: Area & { within?: HTMLElement }, option: EChartsCoreOption) {
   const element = newArea(area, area.within)
@@ -58,6 +58,13 @@ export const drawBars = ({ labels, series, background, ...bars }: Bars) =>
       data: values,
       silent: true,
       barMaxWidth: 36,
+      markLine: {
+        symbol: 'none',
+        silent: true,
+        lineStyle: { color: '#f00', type: 'dashed', width: 4 },
+        label: { position: 'insideEndTop', formatter: '{b}', color: '#f00', fontSize: 10 },
+        data: bars.lines?.map(({ name, value }) => ({ name, yAxis: value })) ?? [],
+      },
       itemStyle: { color, borderRadius: [6, 6, 0, 0] },
       label: {
         show: bars.showValues ?? false,

@@ -1,9 +1,11 @@
 /** What the charts and their boxes make of the answers. */
 import type { Given } from '@contract/action'
-import type { getSowAgeData, HerdFigures } from '@contract/herd'
+import type { getProductionSummaryReport, getSowAgeData, HerdFigures } from '@contract/herd'
 import type { getReport, ReportMonthRow } from '@contract/home'
+import type { Production } from './productions'
 
 export type ParityRow = Given<typeof getSowAgeData>['data'][number]
+export type EventCount = Given<typeof getProductionSummaryReport>['data'][number]
 export type HalfYear = Given<typeof getReport>['data']
 
 /** A stage's box has the colour of its slice, so the boxes are the pie's legend. */
@@ -48,3 +50,32 @@ export const barsOf = (half: HalfYear, figure: keyof ReportMonthRow) =>
 
 export const rangeOf = ({ MinMonth, MaxMonth }: HalfYear) =>
   `从${MinMonth.slice(0, -3)}到${MaxMonth.slice(0, -3)}`
+
+/** A line of the table for each month; its last cell is a rate. */
+export const rateRows = ({ repOfMonth }: HalfYear, { columns }: Production) =>
+  repOfMonth.map(row => [
+    row.MonthWithYear,
+    ...columns.map(([, figure], i) => `${row[figure]}${i === columns.length - 1 ? '%' : ''}`),
+  ])
+
+export const limitLines = ({ limit }: HalfYear) =>
+  limit
+    ? [
+        { name: '及格线', value: limit.low },
+        { name: '优异线', value: limit.up },
+      ]
+    : []
+
+export const yearColumns = ['配种', '生产', '流产', '返情', 'B超空怀', '断奶']
+const EVENTS: Record<number, string> = { 30: '配种', 60: '生产', 90: '断奶' }
+/** The three ways in which a pregnancy fails share a number, so they go by their names. */
+const columnOf = ({ event, event_id }: EventCount) => EVENTS[event_id] ?? event.replace('鉴定', '')
+
+export function yearRows(counts: EventCount[]) {
+  const months: Record<number, number[]> = {}
+  for (const count of counts) {
+    const line = (months[count.month] ??= yearColumns.map(() => 0))
+    line[yearColumns.indexOf(columnOf(count))] = count.qty
+  }
+  return Object.entries(months).map(([month, line]) => [`${month}月`, ...line])
+}

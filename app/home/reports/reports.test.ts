@@ -9,6 +9,7 @@ const phone = vi.hoisted(() => ({
   toast: vi.fn(),
   alert: vi.fn(),
   openWindow: vi.fn(),
+  expose: vi.fn(),
   subscribe: vi.fn(),
   networkState: async () => '1',
 }))
@@ -36,6 +37,11 @@ const farm = () => ({
     { fetus: 7, count: 2 },
     { fetus: 8, count: 3 },
     { fetus: 9, count: 4 },
+  ] as Answer,
+  getProductionSummaryReport: [
+    { event: '配种', event_id: 30, month: 3, qty: 12 },
+    { event: '返情', event_id: 40, month: 3, qty: 2 },
+    { event: 'B超鉴定空怀', event_id: 40, month: 4, qty: 1 },
   ] as Answer,
 })
 let answers: ReturnType<typeof farm>
@@ -146,4 +152,24 @@ it('asks for one report at a time, and again for one that did not come', async (
   expect(charts.openBars).toHaveBeenCalledOnce()
   await tap('胎龄')
   expect(asked).toEqual(['getSowlivestockData', 'getSowAgeData', 'getSowAgeData'])
+})
+
+it('shows the events of the year and the levels of a rate to whoever asks for them', async () => {
+  const [[{ showLimits, showYear }]] = phone.expose.mock.calls
+  const limit = { low: 80, up: 95 }
+  ofPage.set('type 1 page 1', { MinMonth: '2017-01-01', MaxMonth: '2017-06-01', repOfMonth: [{}], limit })
+  await tap('生产')
+  showLimits()
+  await settled()
+  expect(charts.openBars.mock.calls.map(([, { lines }]) => lines)).toEqual([
+    [],
+    [
+      { name: '及格线', value: 80 },
+      { name: '优异线', value: 95 },
+    ],
+  ])
+  await tap('胎龄')
+  await showYear()
+  await settled()
+  expect(textsOf('td').join(' ')).toBe('3月 12 0 0 2 0 0 4月 0 0 0 0 1 0')
 })

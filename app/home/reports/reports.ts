@@ -5,7 +5,15 @@ import type { HerdFigures } from '@contract/herd'
 import { OpenToastMsg } from '@/framework/messages'
 import { ask } from '@/framework/requests'
 import { ExStorage } from '@/framework/storage'
-import { barsOf, monthsOf, parityCounts, slicesOf, type HalfYear } from './figures'
+import {
+  barsOf,
+  limitLines,
+  monthsOf,
+  parityCounts,
+  slicesOf,
+  type EventCount,
+  type HalfYear,
+} from './figures'
 import { pigMarket, pigMarketNew } from './pigMarket'
 import { productions } from './productions'
 
@@ -47,6 +55,8 @@ export function useReports() {
   const half = shallowRef<HalfYear>()
   /** 1 is the latest half year, 2 the one before. */
   const page = ref(1)
+  const limitsShown = ref(false)
+  const year = shallowRef<EventCount[]>()
 
   const production = computed(() =>
     chosen.value === Stock || chosen.value === Parity ? null : productions[chosen.value],
@@ -91,7 +101,8 @@ export function useReports() {
     const labels = monthsOf(data).map(month => `${month}月`)
     const series = [{ name: bars, color: BAR_COLOR, values: barsOf(data, figure) }]
     // Rates always stand on the same scale, so that half years can be compared.
-    const scale = unit === '%' ? { maximum: 100 } : { showValues: true }
+    const lines = limitsShown.value ? limitLines(data) : []
+    const scale = unit === '%' ? { maximum: 100, lines } : { showValues: true }
     drawing.value = { id: report, bars: { ...barLooks, ...scale, labels, series } }
   }
 
@@ -121,6 +132,7 @@ export function useReports() {
     herd,
     parities,
     half,
+    year,
     production,
     choose(report: Report) {
       if (report !== chosen.value || !answered.value) void show(report)
@@ -130,6 +142,15 @@ export function useReports() {
     turn(step: 1 | -1) {
       if (page.value + step === 0) return say('不能请求更多数据了')
       void show(chosen.value, page.value + step)
+    },
+    showLimits() {
+      limitsShown.value = true
+      void show(chosen.value, page.value)
+    },
+    async showYear() {
+      const { result, msg, data } = await ask(market.getMonthBornInfo)
+      if (result === 1) year.value = data
+      else say(msg)
     },
   }
 }
