@@ -9,6 +9,7 @@ const channels = new Map<string, (message: unknown) => void>()
 const phone = vi.hoisted(() => ({
   Middle: 5,
   run: vi.fn(),
+  expose: vi.fn(),
   publish: vi.fn(),
   toast: vi.fn(),
   openWindow: vi.fn(),
@@ -228,4 +229,23 @@ it.each([
   expect(ExStorage.Get('firstsignIn')).toBe(opened ? '1' : '')
   expect(Boolean(button('立即签到'))).toBe(!opened)
   expect(phone.toast.mock.calls.flat().includes(refusal.msg)).toBe(!opened)
+})
+
+it('an advert over the whole screen is shown once after a start, and only when asked for', async () => {
+  write('QX_CMS_ADV', { api: 'http://farm' })
+  const advert = { success: true, result: { data: { show: true, advList: [] } } }
+  Object.assign(answers, { 'getAdvertises/FULL_SCREEN': advert })
+  await load()
+  expect(ExStorage.Get('fullAdvInfo')).toBe('')
+
+  const [[{ showAdvert }]] = phone.expose.mock.calls
+  showAdvert()
+  await settled()
+  expect(read('fullAdvInfo')).toEqual(advert)
+  const shown = [{ window: 'QX_index_main' }, 'openPop', 'QX_AdPositionIdPOP']
+  expect(phone.run).toHaveBeenLastCalledWith(...shown)
+  phone.run.mockClear()
+  showAdvert()
+  await settled()
+  expect(phone.run).not.toHaveBeenCalled()
 })

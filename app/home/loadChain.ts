@@ -1,7 +1,8 @@
 /** The home tab's data: requests that follow one another, and what is left on the screen when one of them fails. */
 import { ref, shallowRef } from 'vue'
-import { confirm, openWindow, publish } from '@phone/page'
+import { confirm, openWindow, publish, run } from '@phone/page'
 import type { Given, Reply } from '@contract/action'
+import type { advertises } from '@contract/adverts'
 import type { CalendarDay, getHomeSummary, getTodoCalendar, HomeFigures } from '@contract/home'
 import type { signDays } from '@contract/points'
 import { getLocalArray, getStatusArray, getStoneCondiArray, type ConditionDatas } from '@/framework/codes'
@@ -14,11 +15,14 @@ import { ExStorage, takeText, write } from '@/framework/storage'
 import { bizEvent } from '@/services/bizEvent'
 import { bizPigManage } from '@/services/bizPigManage'
 import { bizPigRec } from '@/services/bizPigRec'
+import { QX_adv } from './adverts'
 import { bizForSingin } from './bizForSingin'
 import { openHerdImport } from './openers'
 import { sortReminders, type Reminder } from './reminders'
 
 type Summary = Given<typeof getHomeSummary>
+
+const ADVERT_CHANNEL = '12345678'.repeat(4)
 
 export interface TodoDay {
   date: string
@@ -170,7 +174,22 @@ export function useLoadChain() {
     }, stopWaiting)
   }
 
+  let advertHeard = false
+  /** The advert over the whole screen, once after each start. No load asks for it by itself. */
+  function showAdvert() {
+    if (advertHeard) return
+    const show = (text: AnswerText<Reply<typeof advertises>>) => {
+      advertHeard = true
+      const { success, result } = parsed(text)
+      if (!success || !result.data.show) return
+      ExStorage.Set('fullAdvInfo', text)
+      run({ window: 'QX_index_main' }, 'openPop', 'QX_AdPositionIdPOP')
+    }
+    QX_adv.getAdv('FULL_SCREEN', ADVERT_CHANNEL, show, () => {})
+  }
+
   return {
+    showAdvert,
     signIn,
     figures,
     today,
@@ -183,6 +202,7 @@ export function useLoadChain() {
     prices,
 
     pageLoad() {
+      advertHeard = false
       publish('refreshMsg')
       publish('changeLoadState', 0)
       if (checkFirstRun()) return openWindow('QX_pigfarm_manage')
