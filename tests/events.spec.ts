@@ -26,7 +26,7 @@ async function pickSow(phone: Phone, form: string, tag: string) {
   const herd = phone.on('QX_pig_search/content')
   await herd.getByPlaceholder('请输入猪耳标号').fill(tag)
   await herd.getByPlaceholder('请输入猪耳标号').press('Enter')
-  await herd.getByText('选中').click()
+  await herd.locator('article').filter({ hasText: tag }).getByText('选中').click()
   await expect(phone.on(form).getByLabel('母猪耳标')).toHaveValue(tag)
 }
 async function pickHouse(phone: Phone, window: string, house: string) {
