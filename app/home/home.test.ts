@@ -144,12 +144,16 @@ describe('the load chain', () => {
     expect(asked).toEqual([])
   })
 
-  it('offers the import of a herd once, to a farm without pigs', async () => {
+  it.each([
+    ['ORG_PG_ADMIN', 1],
+    ['ORG_PIG_VIEW', 0],
+  ])('on a farm without pigs offers %s the import of a herd %i times', async (role_code, times) => {
+    write('UserInfo', { Role: [{ role_code }] })
     ExStorage.Set('guideEnable', '1')
     answers.getHomeSummary = { result: 1, data: { ...figures, sowQty: 0 }, alerts: {} }
     await load()
     await load()
-    expect(phone.confirm).toHaveBeenCalledOnce()
+    expect(phone.confirm).toHaveBeenCalledTimes(times)
   })
 })
 

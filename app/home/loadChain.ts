@@ -11,6 +11,7 @@ import { checkFirstRun } from '@/framework/helpers'
 import { ExLoader } from '@/framework/loader'
 import { ExApp, OpenToastMsg } from '@/framework/messages'
 import { parsed, type AnswerText } from '@/framework/requests'
+import { PUB_isCharge } from '@/framework/roles'
 import { ExStorage, takeText, write } from '@/framework/storage'
 import { bizEvent } from '@/services/bizEvent'
 import { bizPigManage } from '@/services/bizPigManage'
@@ -130,9 +131,10 @@ export function useLoadChain() {
     void offerHerdImport(data)
   }
 
-  /** Once after each start of the app, as long as the farm has no pigs. */
+  /** Once after each start of the app, as long as the farm has no pigs; an observer could enter none. */
   async function offerHerdImport({ sowQty, childcareQty, fattenQty }: HomeFigures) {
-    if (!takeText('guideEnable') || Math.max(sowQty, 0) + childcareQty + fattenQty !== 0) return
+    const empty = Math.max(sowQty, 0) + childcareQty + fattenQty === 0
+    if (!takeText('guideEnable') || !empty || !PUB_isCharge()) return
     const pressed = await confirm('提示', '您还没有猪信息,现在开始录入猪信息吗？', ['以后', '现在'])
     if (pressed === 1) openHerdImport()
   }
