@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import type { PigListItem } from '@contract/herd'
-import { write } from '@/framework/storage'
+import { read, write } from '@/framework/storage'
 import QX_pig_search_content from './pages/QX_pig_search_content.vue'
 import { chooseAmong, chosenSows, showHerd, useSowPicker, type PickerMode } from './picker'
 
@@ -127,6 +127,22 @@ it('offers the given sows without asking, and keeps the ticked ones for the immu
   tap('.earTag')
   expect(chosenSows()).toMatchObject([{ pigId: 3, earTag1: 'M3', mileStoneName: '哺乳' }])
   expect(requests).toHaveLength(0)
+})
+
+it('collects overdue sows as to-dos, each once however often they are asked for', async () => {
+  write('abnormalMsg', { abnormalId: '88', abnormalName: '断奶超期' })
+  localStorage.setItem('onSelectFunc', 'onSelectError')
+  openList()
+  for (const days of [1, 2]) {
+    const { body, give } = await request(days)
+    expect(body).toMatchObject({ abnormalEventId: '88' })
+    const abnormalInfo = { abnormalEventId: 88, abnormalDays: days, abnormalEventDate: '2017-05-17' }
+    give(answer([sow(3, { abnormalInfo })]))
+    const todo = { pigId: 3, fixEventId: 90, days, startDate: '2017-05-17' }
+    await vi.waitFor(() => expect(read('todoPiglsObj')).toMatchObject([todo]))
+    reload()
+  }
+  expect(read('event_msg')).toMatchObject({ pigfixeventId: '90', isAbnormal: true })
 })
 
 describe('the herd, page by page', () => {

@@ -26,9 +26,11 @@ const todoOf = ({ abnormalInfo, nestInfo, ...sow }: PigListItem) => ({
   unitName: '',
 })
 
-export function keepOverdue(sows: PigListItem[]) {
+/** A first page takes the place of what an earlier search has found. */
+export function keepOverdue(sows: PigListItem[], first: boolean) {
   const category = sows[0].abnormalInfo?.abnormalEventId
-  write('todoPiglsObj', [...(read<unknown[]>('todoPiglsObj') ?? []), ...sows.map(todoOf)])
+  const known = first ? [] : (read<unknown[]>('todoPiglsObj') ?? [])
+  write('todoPiglsObj', [...known, ...sows.map(todoOf)])
   write('event_msg', {
     pigfixeventId: category ? PUB_getfixeventIdByabnormal(category) : '',
     taskName: '',
