@@ -85,10 +85,10 @@ beforeEach(() => {
 afterEach(() => close())
 
 describe('a form that needs a sow', () => {
-  it.each<[mode: PickerMode, left: string]>([
-    ['onSelectPigItemTag_wean', ''],
-    ['onSelectPigItemTag_board', 'onSelectPigItemTag_board'],
-  ])('gets the one that was tapped, on %s', async (mode, left) => {
+  it.each<[mode: PickerMode, left: string, times: number]>([
+    ['onSelectPigItemTag_wean', '', 1],
+    ['onSelectPigItemTag_board', 'onSelectPigItemTag_board', 2],
+  ])('gets the one that was tapped twice, on %s', async (mode, left, times) => {
     const picked = vi.fn()
     useSowPicker(mode, picked).pick({ milestoneIdList: '4' })
     expect(phone.openWindow).toHaveBeenCalledWith('QX_pig_search')
@@ -98,6 +98,9 @@ describe('a form that needs a sow', () => {
     give(answer([sow(3)]))
     await shown('耳标:M3')
     tap('.earTag')
+    tap('.earTag')
+    expect(picked).toHaveBeenCalledTimes(times)
+    expect(phone.openWindow).toHaveBeenCalledOnce()
     expect(picked).toHaveBeenCalledWith({
       pigId: 3,
       pigEarTag: 'M3',
