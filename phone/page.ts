@@ -13,6 +13,8 @@ export const here = { window: '', popover: '' }
 // Windows. A name that is open already comes to the front and is not loaded again; one that is not is passed over.
 export const openWindow = (name: string, page = name) => tell('openWindow', name, page)
 export const closeWindow = (name = here.window) => tell('closeWindow', name)
+/** Leaves the calling page's own window and the start window. */
+export const closeOtherWindows = () => tell('closeOtherWindows')
 
 // Popovers, over the window of the calling page unless another is named. `page` may be a web address.
 export const openPopover = (name: string, page = name, place: Place = {}) =>

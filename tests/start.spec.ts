@@ -96,6 +96,25 @@ test('a session lasts until the log-out, which leaves nothing of the account', a
   await expect(phone.on('QX_login/content').getByText('注册新用户')).toBeVisible()
 })
 
+test('whoever logs in after an expired session finds nothing of the last account', async ({ phone }) => {
+  const windows = () =>
+    phone.page.locator('iframe[title]').evaluateAll(frames => frames.map(frame => frame.title.split('/')[0]))
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_pigfarm_manage')
+  await expect(phone.on('QX_pigfarm_manage/content').getByLabel('猪场名称')).not.toHaveValue('')
+  await phone.page.evaluate(() => localStorage.setItem('mytoken', 'expired'))
+  await phone.openWindow('QX_SubAcct')
+  await phone.press('好的')
+
+  await logIn(phone, '13800000003')
+  await expect(home(phone)).toBeVisible()
+  await expect.poll(async () => new Set(await windows())).toEqual(new Set(['root', 'QX_index_main']))
+  await phone.openWindow('QX_userset')
+  await phone.on('QX_userset').getByText('注销').click()
+  await phone.press('确定')
+  await expect(phone.on('QX_login/content').getByPlaceholder('请输入您的密码')).toHaveValue('')
+})
+
 test('who forgets the password is led to a new one by the fourth wrong try', async ({ phone, system }) => {
   const mobile = '13900000002'
   await register(system, mobile)

@@ -1,7 +1,16 @@
 // @vitest-environment happy-dom
 import type { LoginReply } from '@contract/account'
-import { beforeEach, expect, it } from 'vitest'
-import { currentFarm, environmentOf, Exconfig, ExStorage, lastAccount, read, take } from './storage'
+import { beforeEach, describe, expect, it } from 'vitest'
+import {
+  currentFarm,
+  environmentOf,
+  Exconfig,
+  ExStorage,
+  forgetAccount,
+  lastAccount,
+  read,
+  take,
+} from './storage'
 
 const reply = {
   token: 't1',
@@ -27,6 +36,29 @@ it('starts a session with its farm, cycle days and the addresses of the back-end
 it.each([undefined, '', '{broken', '{}'])('starts no half session when the environment data is %o', data => {
   expect(Exconfig.SaveConfigData({ ...reply, data: data as string })).toBe(false)
   expect(localStorage).toHaveLength(0)
+})
+
+describe('a half-entered herd', () => {
+  const left = () => ['sowPigData', 'platform', 'QX_EP'].filter(ExStorage.Get)
+  beforeEach(() => {
+    Exconfig.SaveConfigData(reply)
+    ExStorage.Set('sowPigData', '[{"stage":3}]')
+    ExStorage.Set('platform', '1')
+  })
+
+  it.each([
+    ['waits', 'logs in again', () => Exconfig.SaveConfigData(reply), ['sowPigData', 'platform', 'QX_EP']],
+    ['is gone', 'has logged out', forgetAccount, ['platform', 'QX_EP']],
+    [
+      'is gone',
+      'was followed by another',
+      () => Exconfig.SaveConfigData({ ...reply, userId: 6 }),
+      ['platform', 'QX_EP'],
+    ],
+  ])('%s when its account %s', (_what, _when, happens, keys) => {
+    happens()
+    expect(left()).toEqual(keys)
+  })
 })
 
 it('knows the last account after a registration and after a log-in', () => {

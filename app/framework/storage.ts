@@ -82,11 +82,36 @@ export function saveEnvironment(data: EnvData | string) {
   return environment !== null
 }
 
+/** Kept whoever uses the phone, as the addresses of the back-end are. All else tells of an account or its farm. */
+const OF_THE_PHONE = [
+  'platform',
+  'appInfo',
+  'EnvVersion',
+  'timeCache',
+  'guideEnable',
+  'AliasTag',
+  'isMaintenance',
+  'downLoadSucc',
+  'defauImgCache',
+  'cacheList',
+  'screenWidth',
+  'screenHeight',
+  'theight',
+  'fheight',
+]
+export function forgetAccount() {
+  for (const key of Object.keys(localStorage))
+    if (!OF_THE_PHONE.includes(key) && !/^QX_[A-Z]/.test(key)) ExStorage.Remove(key)
+}
+
 export const Exconfig = {
   /** Starts a session. False: the answer is incomplete, nothing is stored and the log-in has failed. */
   SaveConfigData(reply: LoginReply) {
     const environment = readEnvironment(reply.data)
     if (!environment) return false
+    // An expired session leaves drafts behind, which are for the same account alone.
+    if (ExStorage.Get('lastUser') !== String(reply.userId)) forgetAccount()
+    ExStorage.Set('lastUser', reply.userId)
     const { maxDays } = reply
     write('totalEventData', reply)
     ExStorage.Set('mytoken', reply.token)

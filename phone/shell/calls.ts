@@ -14,6 +14,7 @@ export type Call = (from: Frame, answer: Answer, ...args: never[]) => void
 export const calls: Record<string, Call> = {
   openWindow: (from, _, name: string, page: string) => windows.openWindow(from, name, page),
   closeWindow: (from, _, name: string) => windows.closeWindow(name || from.opening.window),
+  closeOtherWindows: from => windows.closeOthers(from.opening.window),
   openPopover: (from, _, window: string, name: string, page: string, place: Place, ours?: boolean) =>
     windows.openPopover(from, window || from.opening.window, name, page, place, ours),
   placePopover: (_from, _, window: string, name: string, place: Place) =>

@@ -87,6 +87,10 @@ export function closeWindow(name: string) {
   refillSpares()
 }
 
+export function closeOthers(kept: string) {
+  for (const { name } of [...stack]) if (name !== kept) closeWindow(name)
+}
+
 export function openPopover(
   from: Frame,
   window: string,
