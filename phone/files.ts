@@ -66,18 +66,22 @@ export function download(address: string, path: string, progress?: (percent: num
   return { completed, cancel: () => stop.abort() }
 }
 
-/** A browser can't install a package, so the phone says so and hands it over to be saved. */
+/**
+ * Whether the user went through with it. A browser can't install a package, so the phone says so and hands it over to
+ * be saved; what runs in the browser is the newest version as it is.
+ */
 export async function installPackage(path: string) {
   const file = await fileAt(path)
   const address = URL.createObjectURL(new Blob([file], { type: PACKAGE }))
-  await ask<number>('openApp', {
+  const pressed = await ask<number>('openApp', {
     name: '安装应用',
     title: path.split('/').pop()!,
-    text: `安装包 ${sizeText(file.size)}\n浏览器不能直接安装应用。请把安装包保存到安卓手机，再打开它完成安装。网页版重新打开后就是最新版本。`,
-    buttons: [{ text: '保存安装包', address, saveAs: path.split('/').pop() }, { text: '暂不安装' }],
+    text: `安装包 ${sizeText(file.size)}\n浏览器不能直接安装应用。请把安装包保存到安卓手机，再打开它完成安装。网页版不用安装，每次打开都是最新版本。`,
+    buttons: [{ text: '保存安装包', address, saveAs: path.split('/').pop() }, { text: '继续使用网页版' }],
   } satisfies OutsideApp)
   // The browser may still be saving.
   setTimeout(() => URL.revokeObjectURL(address), 60_000)
+  return pressed >= 0
 }
 
 export type FormPart = { name: string; text: string } | { name: string; path: string }

@@ -98,7 +98,9 @@ test('a session lasts until the log-out, which leaves nothing of the account', a
 
 test('whoever logs in after an expired session finds nothing of the last account', async ({ phone }) => {
   const windows = () =>
-    phone.page.locator('iframe[title]').evaluateAll(frames => frames.map(frame => frame.title.split('/')[0]))
+    phone.page
+      .locator('iframe[title]')
+      .evaluateAll(frames => frames.map(frame => frame.getAttribute('title')!.split('/')[0]))
   await phone.signIn('13800000001')
   await phone.openWindow('QX_pigfarm_manage')
   await expect(phone.on('QX_pigfarm_manage/content').getByLabel('猪场名称')).not.toHaveValue('')

@@ -92,6 +92,7 @@ const OF_THE_PHONE = [
   'AliasTag',
   'isMaintenance',
   'downLoadSucc',
+  'installedPackage',
   'defauImgCache',
   'cacheList',
   'screenWidth',

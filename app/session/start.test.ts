@@ -25,7 +25,7 @@ const files = vi.hoisted(() => ({
   fileExists: vi.fn(async () => true),
   deleteFile: vi.fn(),
   download: vi.fn((..._what: unknown[]) => ({ completed: Promise.resolve(true) })),
-  installPackage: vi.fn(),
+  installPackage: vi.fn(async () => true),
   addressOfFile: async (path: string) => `blob:${path}`,
 }))
 const pictures = vi.hoisted(() => ({
@@ -131,7 +131,7 @@ describe('a tap on the cover', () => {
     await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('QX_index_main'))
   })
 
-  it('loads a required version anew when it was broken off, and installs it whole', async () => {
+  it('loads a required version anew when it was broken off, and lets nobody in before it is installed', async () => {
     answers['check-update'] = { result: -9, data: UPDATE }
     await start()
     await vi.waitFor(() => expect(phone.openPopover).toHaveBeenCalled())
@@ -146,6 +146,13 @@ describe('a tap on the cover', () => {
     )
     await vi.waitFor(() => expect(files.installPackage).toHaveBeenCalledOnce(), 5000)
     expect(timesAsked('UserLogin')).toBe(0)
+    tapCover()
+    await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('QX_index_main'))
+
+    leave()
+    phone.openPopover.mockClear()
+    await start()
+    expect(phone.openPopover).not.toHaveBeenCalled()
   })
 })
 

@@ -29,6 +29,8 @@ export function checkForUpdate(user: bizUser, version: string) {
     answer => {
       const { result, data } = parsed(answer)
       if (result !== -9 || !data || !isSound(data)) return
+      // The version of what runs in a browser doesn't rise with it.
+      if (ExStorage.Get('installedPackage') === `${packageOf(data)}.apk`) return
       if (data.must === 1) required = data
       write('upData', data)
       openPop('QX_updatePop')
@@ -76,7 +78,13 @@ async function load(address: string, path: string) {
   }
 }
 
+let soon: ReturnType<typeof setTimeout> | undefined
 /** The pop-ups are gone by the time the phone asks whether to install. */
 function PUB_installApp(path: string) {
-  setTimeout(() => void installPackage(path), 3000)
+  clearTimeout(soon)
+  soon = setTimeout(async () => {
+    if (!(await installPackage(path))) return
+    ExStorage.Set('installedPackage', path)
+    required = null
+  }, 3000)
 }

@@ -54,8 +54,12 @@ interface Update {
   description: string
   file: string
 }
-const newest = (ctx: Context): Update | null =>
-  ctx.settings.appUpdate ? JSON.parse(ctx.settings.appUpdate) : null
+/** None as long as its package is missing, since a mandatory one would then lock everybody out. */
+function newest({ settings }: Context): Update | null {
+  if (!settings.appUpdate) return null
+  const update: Update = { must: 0, description: '', file: '', ...JSON.parse(settings.appUpdate) }
+  return existsSync(update.file) ? update : null
+}
 
 /** What the app asks before anyone has logged in. */
 export const start: Service = (on, ctx, app) => {
@@ -78,9 +82,9 @@ export const start: Service = (on, ctx, app) => {
     }
   })
   app.get('/download/app.apk', (_request, reply) => {
-    const file = newest(ctx)?.file
-    if (!file || !existsSync(file)) return reply.code(404).send()
-    return reply.type('application/vnd.android.package-archive').send(createReadStream(file))
+    const update = newest(ctx)
+    if (!update) return reply.code(404).send()
+    return reply.type('application/vnd.android.package-archive').send(createReadStream(update.file))
   })
   on.open(getAppQRcodeURL, () => ({ data: { url: ctx.settings.publicUrl, version: ENV_VERSION } }))
 
