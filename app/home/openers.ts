@@ -1,31 +1,9 @@
-/** What the home tab, the search and the reports leave behind for the window that they open. */
+/** What the home tab and the reports leave behind for the window that they open. */
 import { openWindow } from '@phone/page'
 import { PUB_clearTaiCi } from '@/framework/inputs'
 import { OpenToastMsg } from '@/framework/messages'
 import { PUB_BTNSAVE_ENABLE } from '@/framework/roles'
 import { ExStorage, write } from '@/framework/storage'
-import { bizSearchParam, type PigCriteria } from '@/services/bizSearchParam'
-
-/** Ends what an earlier list was looking for. */
-export function forgetPigList() {
-  for (const key of ['abnormalMsg', 'abnormalStatus', 'searchParam']) ExStorage.Remove(key)
-  ExStorage.Set('onSelectFunc', '')
-  ExStorage.Set('RequestCount', 0)
-}
-
-/** `mode`: what a tap on a listed sow does; without one it opens her profile. */
-export function openPigList(criteria: PigCriteria, mode = '') {
-  forgetPigList()
-  bizSearchParam.SetItem(criteria)
-  ExStorage.Set('onSelectFunc', mode)
-  openWindow('QX_pig_search')
-}
-
-export function openPigInfo(pigId: number | string) {
-  forgetPigList()
-  ExStorage.Set('pig_id', pigId)
-  openWindow('QX_pig_info')
-}
 
 /** Pregnant sows, or those of stage 4; of one reminder (`type`) or all of them. */
 export function openGestation({ titleName = '', Qty = '' as number | '', type = '', mileStone = 3 } = {}) {

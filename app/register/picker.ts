@@ -39,13 +39,23 @@ export function useSowPicker(mode: PickerMode, picked: (sow: PickedSow) => void)
   return { pick, offer }
 }
 
-/** Shows the herd, or a part of it. */
-export function showHerd(criteria: PigCriteria = {}, mode: '' | 'onSelectPigItem' | 'onchatSlec' = '') {
+/** Ends what an earlier list was open for. */
+function forgetList() {
   PUB_clearAbnormalData()
   ExStorage.Set('RequestCount', 0)
+}
+/** Shows the herd, or a part of it. */
+export function showHerd(criteria: PigCriteria = {}, mode: '' | 'onSelectPigItem' | 'onchatSlec' = '') {
+  forgetList()
   bizSearchParam.SetItem(criteria)
   ExStorage.Set('onSelectFunc', mode)
   openWindow(LIST)
+}
+
+export function showSow(pigId: number | string) {
+  forgetList()
+  ExStorage.Set('pig_id', pigId)
+  openWindow('QX_pig_info')
 }
 
 /** A ticked sow; the list keeps all of them under `SelectPigList`, where they are found after 确定. */
