@@ -3,7 +3,7 @@ import { openWindow } from '@phone/page'
 import { PUB_clearTaiCi } from '@/framework/inputs'
 import { OpenToastMsg } from '@/framework/messages'
 import { PUB_BTNSAVE_ENABLE } from '@/framework/roles'
-import { ExStorage, write } from '@/framework/storage'
+import { write } from '@/framework/storage'
 
 /** Pregnant sows, or those of stage 4; of one reminder (`type`) or all of them. */
 export function openGestation({ titleName = '', Qty = '' as number | '', type = '', mileStone = 3 } = {}) {
