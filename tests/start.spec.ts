@@ -157,3 +157,33 @@ test("the messenger's user gives a number once and is known from then on", async
   await phone.page.getByRole('button', { name: '允许' }).click()
   await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)
 })
+
+test('the owner invites a helper, gives another role and ends the help', async ({ phone, system }) => {
+  const mobile = '13900000004'
+  await phone.signIn('13800000001')
+  await phone.on('QX_index_main').getByText('我的').click()
+  await phone.on('QX_index_main/QX_me_content').getByText('子账号管理').click()
+  const list = phone.on('QX_SubAcct/content')
+  await list.getByText('添加账号').click()
+  const form = phone.on('QX_SubAcctAdd/content')
+  await form.getByPlaceholder('被邀请人手机号').fill(mobile)
+  await form.getByText('发送邀请码').click()
+  await form.getByPlaceholder('请输入短信邀请码').fill(await codeFor(system, mobile))
+  await form.getByText('观察员', { exact: true }).click()
+  await form.getByRole('button', { name: '添加' }).click()
+  await phone.press('知道了')
+
+  const helper = list.locator('.van-cell', { hasText: mobile })
+  const password = system.output.match(new RegExp(`to ${mobile}: .*登录密码是 (\\w+)`))![1]
+  const role = async () => (await system.login(mobile, password)).Role[0].role_code
+  expect(await role()).toBe('ORG_PIG_VIEW')
+  await helper.getByText('观察员').click()
+  await list.getByRole('menuitem', { name: '操作员' }).click()
+  await expect(helper.getByText('操作员')).toBeVisible()
+  expect(await role()).toBe('ORG_PIG_OPR')
+
+  await helper.getByLabel('删除').click()
+  await phone.press('确定')
+  await expect(helper.getByText('已移除')).toBeVisible()
+  expect((await system.login(mobile, password)).UnitId).toBe('')
+})

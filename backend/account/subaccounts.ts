@@ -58,10 +58,9 @@ export const subAccounts: Service = (on, ctx) => {
         useCode(ctx, code)
         mustBeFree(ctx, subAccount)
         let account = accountByMobile(ctx, subAccount)?.id
-        if (!account) {
-          account = addAccount(ctx, subAccount, hash)
-          sendText(ctx, subAccount, `您已加入猪场，登录密码是 ${password}`)
-        }
+        const how = account ? '请用原来的密码登录' : `登录密码是 ${password}`
+        account ??= addAccount(ctx, subAccount, hash)
+        sendText(ctx, subAccount, `您已加入猪场，${how}`)
         ctx.db
           .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
           .run(account, who.farm, role)
