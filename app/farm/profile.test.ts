@@ -12,6 +12,7 @@ const phone = vi.hoisted(() => ({
   openWindow: vi.fn(),
   closeWindow: vi.fn(),
   expose: vi.fn(),
+  publish: vi.fn(),
   subscribe: vi.fn(),
   networkState: async () => '1',
 }))
@@ -167,4 +168,14 @@ it('lets a farm with fixed days change its pregnancy days alone', async () => {
   save()
   await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('QX_index_main'))
   expect(sent).toEqual(['regeo', 'updateUnitsBreedingTemp'])
+})
+
+it('can be loaded again after a network fault, so that nobody has to guess its days', async () => {
+  answers.ListUnits = undefined
+  await open()
+  expect(field('lactationDays').value).toBe('')
+  answers.ListUnits = { result: 1, data: [farm] }
+  document.querySelector<HTMLButtonElement>('button.welcome')!.click()
+  await vi.waitFor(() => expect(field('lactationDays').value).toBe('21'))
+  expect(document.querySelector('button.welcome')).toBeNull()
 })
