@@ -14,8 +14,9 @@ const Sent = (absent: string | null = null) =>
 const toNumber = (sent: unknown): number | null => {
   const text = String(sent ?? '').trim()
   if (text === '' || text === 'null' || text === 'undefined') return null
-  if (!/^[+-]?(\d+(\.\d*)?|\.\d+)$/.test(text)) throw new WrongValue('请填写正确的数字')
-  return Number(text)
+  const number = /^[+-]?(\d+(\.\d*)?|\.\d+)$/.test(text) ? Number(text) : NaN
+  if (!Number.isFinite(number)) throw new WrongValue('请填写正确的数字')
+  return number
 }
 
 const toId = (sent: unknown): number | null => {

@@ -31,7 +31,11 @@ const record = (value: unknown) => (value && typeof value === 'object' ? value :
 
 /** How a service registers its requests: each function names who may send them. */
 export function actions(app: FastifyInstance, ctx: Context) {
-  function route<A extends Action>(action: A, run: (input: Taken<A>, request: FastifyRequest) => unknown) {
+  /** Who may not ask is told so before his values are looked at. */
+  function route<A extends Action>(
+    action: A,
+    run: (input: () => Taken<A>, request: FastifyRequest) => unknown,
+  ) {
     const read = reader(action.input)
     app.route({
       method: action.method,
@@ -39,7 +43,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
       async handler(request, reply) {
         const { body, query, params } = request
         const sent = Array.isArray(body) ? body : { ...record(query), ...record(body), ...record(params) }
-        const answer = await run(read(sent) as Taken<A>, request)
+        const answer = await run(() => read(sent) as Taken<A>, request)
         reply.header('cache-control', 'no-store')
         return { result: 1, msg: '', ...(answer as object) }
       },
@@ -51,19 +55,22 @@ export function actions(app: FastifyInstance, ctx: Context) {
   return {
     /** Needs no log-in, and ignores one. */
     open<A extends Action>(action: A, handler: Handler<A>) {
-      route(action, (input, request) => handler(input, NO_ONE, request))
+      route(action, (input, request) => handler(input(), NO_ONE, request))
     },
 
     /** Reads of a logged-in account. Without a farm `who.farm` is 0: its lists are empty, its figures 0. */
     read<A extends Action>(action: A, handler: Handler<A>) {
-      route(action, (input, request) => handler(input, whoAsks(ctx, request), request))
+      route(action, (input, request) => {
+        const who = whoAsks(ctx, request)
+        return handler(input(), who, request)
+      })
     },
 
     /** What belongs to the account itself and is open to every role: posts, check-ins, orders, addresses. */
     ownWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
       route(action, (input, request) => {
         const who = whoAsks(ctx, request)
-        return inOneStep(() => handler(input, who))
+        return inOneStep(() => handler(input(), who))
       })
     },
 
@@ -73,7 +80,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const who = whoAsks(ctx, request)
         if (!who.farm) refuse('请先填写猪场信息')
         if (who.role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
-        return inOneStep(() => handler(input, who))
+        return inOneStep(() => handler(input(), who))
       })
     },
 
@@ -82,7 +89,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
       route(action, (input, request) => {
         const who = whoAsks(ctx, request)
         if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
-        return inOneStep(() => handler(input, who))
+        return inOneStep(() => handler(input(), who))
       })
     },
   }

@@ -40,7 +40,6 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   const app = Fastify({
     // Passwords, codes and tokens travel in addresses and bodies: neither is ever logged.
     logger: false,
-    bodyLimit: 50 * 1024 * 1024,
     rewriteUrl: request => plainAddress(request.url),
     routerOptions: { querystringParser: readPairs, ignoreTrailingSlash: true, maxParamLength: 2000 },
   })

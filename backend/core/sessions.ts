@@ -68,9 +68,10 @@ export function whoAsks(ctx: Context, request: FastifyRequest): Who {
   const account = accountOf(ctx, tokenOf(request))
   if (account === null) throw new Refusal('身份信息已过期', -1)
   const who = memberOf(ctx, account)
-  for (const place of [request.headers, request.query, request.body] as Record<string, unknown>[]) {
-    const named = headerText(String(place?.[place === request.headers ? 'unitid' : 'unitId'] ?? '')).trim()
-    if (named && Number(named) !== who.farm) refuse('没有该猪场的权限')
+  const { query, body } = request as { query?: { unitId?: unknown }; body?: { unitId?: unknown } }
+  for (const named of [request.headers.unitid, query?.unitId, body?.unitId]) {
+    const farm = headerText(typeof named === 'number' ? String(named) : named).trim()
+    if (farm && Number(farm) !== who.farm) refuse('没有该猪场的权限')
   }
   return who
 }

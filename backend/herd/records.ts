@@ -4,7 +4,7 @@ import type { NestRecord } from '@contract/herd'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { daysBetween } from '../core/dates'
-import { pageOf, pageSize } from '../core/paging'
+import { pageOf, pageSize, rowsBefore } from '../core/paging'
 import type { Service } from '../core/server'
 import { Check } from './breeding'
 import { cycleDays, dutyOfSow } from './model/duties'
@@ -66,7 +66,7 @@ function ofMonth<Row>(
 ) {
   const where = `from event e ${join} where e.farm = ? and e.kind = '${kind}' and e.day >= ? and e.day < ? and e.void = 0`
   const size = pageSize(page.size)
-  const first = Math.max(Math.trunc(page.index ?? 1) - 1, 0) * size
+  const first = rowsBefore(page.index, page.size)
   const days = daysOf(monthOf(page.month))
   const rows = prepared(ctx.db, `select ${columns} ${where} order by e.day desc, e.id desc limit ? offset ?`)
   const { count } = prepared(ctx.db, `select count(*) count ${where}`).get(farm, ...days) as { count: number }

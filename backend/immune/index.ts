@@ -13,6 +13,9 @@ import { addUnplanned, confirmTodo, immuneRecord, immuneRecords, totalDose } fro
 import { immuneTodos } from './todos'
 import { addVaccine, removeVaccine, vaccines } from './vaccines'
 
+/** Days from today; nothing is planned further ahead than ten years. */
+const offsetOf = (days: number | null) => Math.min(Math.max(days ?? 0, 0), 3650)
+
 export const immune: Service = (on, ctx) => {
   on.read(asked.vaccinesTemplate, () => ({
     data: { obj: firstVaccines.map(vaccineName => ({ vaccineName })) },
@@ -76,7 +79,7 @@ export const immune: Service = (on, ctx) => {
 
   on.read(asked.getImmuneTodoList, ({ days }, who) => ({
     data: {
-      obj: immuneTodos(ctx, who.farm, Math.max(days ?? 0, 0)).map(({ item, day, until, heads, objects }) => ({
+      obj: immuneTodos(ctx, who.farm, offsetOf(days)).map(({ item, day, until, heads, objects }) => ({
         immuneId: item.id,
         immuneType: item.type,
         vaccineName: item.vaccine,
@@ -92,7 +95,7 @@ export const immune: Service = (on, ctx) => {
   }))
   const dueIds = (farm: number, item: number | null, offset: number | null) =>
     new Set(
-      immuneTodos(ctx, farm, Math.max(offset ?? 0, 0))
+      immuneTodos(ctx, farm, offsetOf(offset))
         .find(todo => todo.item.id === item)
         ?.objects.map(object => object.id),
     )
