@@ -17,21 +17,8 @@ async function sows(system: System, stage: number, days: number, ...tags: string
 }
 async function openRecords(phone: Phone, name: string) {
   await phone.signIn('13800000001')
-  await phone.on('QX_index_main').getByRole('tab', { name: '管理' }).click()
+  await phone.tab('管理')
   await phone.on('QX_index_main/QX_manage_content').getByText(name).click()
-}
-/** Picks the sow for the form's first empty line. */
-async function pickSow(phone: Phone, form: string, tag: string) {
-  await phone.on(form).getByText('母猪耳标').click()
-  const herd = phone.on('QX_pig_search/content')
-  await herd.getByPlaceholder('请输入猪耳标号').fill(tag)
-  await herd.getByPlaceholder('请输入猪耳标号').press('Enter')
-  await herd.locator('article').filter({ hasText: tag }).getByText('选中').click()
-  await expect(phone.on(form).getByLabel('母猪耳标')).toHaveValue(tag)
-}
-async function pickHouse(phone: Phone, window: string, house: string) {
-  await phone.on(`${window}/content`).getByText('转入栋舍').click()
-  await phone.on(`${window}/QX_readWritePop`).getByText(house).click()
 }
 
 test('two sows are mated one after the other, and one mating is changed afterwards', async ({
@@ -47,10 +34,10 @@ test('two sows are mated one after the other, and one mating is changed afterwar
   const save = form.getByRole('button', { name: '保存' })
   await save.click()
   await expect(phone.toast('请选择母猪后再继续!')).toBeVisible()
-  await pickSow(phone, 'QX_pig_BreedAdd/content', 'EV1')
+  await phone.pickSow('QX_pig_BreedAdd/content', 'EV1')
   await save.click()
   await expect(phone.toast('请选择舍栏后再继续!')).toBeVisible()
-  await pickHouse(phone, 'QX_pig_BreedAdd', '妊娠1舍')
+  await phone.pickHouse('QX_pig_BreedAdd', '妊娠1舍')
   await form.getByLabel('公猪耳标').fill('B 7')
 
   await phone.page.route('**/addBreedRec*', route => route.abort(), { times: 1 })
@@ -61,7 +48,7 @@ test('two sows are mated one after the other, and one mating is changed afterwar
   await phone.press('是')
 
   await expect(form.getByLabel('公猪耳标')).toHaveValue('')
-  await pickSow(phone, 'QX_pig_BreedAdd/content', 'EV2')
+  await phone.pickSow('QX_pig_BreedAdd/content', 'EV2')
   await save.click()
   await phone.press('稍后')
 
@@ -87,8 +74,8 @@ test('a litter is weighed piglet by piglet, and a stillborn one is found and cor
 
   const form = phone.on('QX_pig_BornAdd/content')
   const next = form.getByRole('button', { name: '下一步' })
-  await pickSow(phone, 'QX_pig_BornAdd/content', 'EV3')
-  await pickHouse(phone, 'QX_pig_BornAdd', '产房1舍')
+  await phone.pickSow('QX_pig_BornAdd/content', 'EV3')
+  await phone.pickHouse('QX_pig_BornAdd', '产房1舍')
   await form.getByLabel('健仔').fill('3')
   await form.getByLabel('弱仔').fill('1')
   await next.click()

@@ -2,12 +2,6 @@ import { expect, test, type Phone, type System } from './system'
 
 const shell = 'QX_index_main'
 const home = (phone: Phone) => phone.on(`${shell}/QX_index_content`)
-/** The footer ignores a tap that follows another one within a moment. */
-const tab = (phone: Phone, name: string) =>
-  expect(async () => {
-    await phone.on(shell).getByRole('tab', { name }).click()
-    await expect(phone.on(shell).getByRole('heading', { name })).toBeVisible({ timeout: 100 })
-  }).toPass()
 
 /** A pregnant sow of the sample farm; gives back how many sows it then has. */
 async function registerSow(system: System, earTag1: string) {
@@ -36,9 +30,9 @@ test('an observer sees the whole farm, but is not led into the import of a herd'
 }) => {
   await registerSow(system, 'HOME3')
   await phone.signIn('13800000003')
-  await tab(phone, '我的')
+  await phone.tab('我的')
   await expect(phone.on(`${shell}/QX_me_content`).getByText('观察员')).toBeVisible()
-  await tab(phone, '管理')
+  await phone.tab('管理')
   const menu = phone.on(`${shell}/QX_manage_content`)
   await menu.getByText('添猪向导').click()
   await expect(phone.toast('抱歉 观察员无此权限')).toBeVisible()
@@ -55,8 +49,8 @@ test('a network lost in the middle of the load leaves a tab that the next pull f
   await phone.page.route('**/getHomeSummary*', route => (away ? route.abort() : route.continue()))
   await phone.signIn('13800000001')
   await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
-  await tab(phone, '管理')
-  await tab(phone, '首页')
+  await phone.tab('管理')
+  await phone.tab('首页')
   const figure = home(phone).getByRole('button', { name: '总母猪数' })
   await expect(figure).toContainText('0头')
 

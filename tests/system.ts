@@ -1,4 +1,4 @@
-import { test as base, type FrameLocator, type Page } from '@playwright/test'
+import { expect, test as base, type FrameLocator, type Page } from '@playwright/test'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { createServer, type AddressInfo, type Server } from 'node:net'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -124,6 +124,29 @@ export class Phone {
     await this.logIn(mobile)
     await this.on('QX_index_main/QX_index_content').getByText('总母猪数').waitFor()
   }
+  /** Changes the main screen; the footer ignores a tap that follows another one within a moment. */
+  tab = (name: string) =>
+    expect(async () => {
+      await this.on('QX_index_main').getByRole('tab', { name }).click()
+      await expect(this.on('QX_index_main').getByRole('heading', { name })).toBeVisible({ timeout: 100 })
+    }).toPass()
+  /** The arrow in a window's header. */
+  leave = (window: string) => this.on(window).getByRole('button', { name: '返回', exact: true }).click()
+
+  /** Finds the sow for a form's line by her ear tag. */
+  async pickSow(form: string, earTag: string) {
+    await this.on(form).getByText('母猪耳标').click()
+    const herd = this.on('QX_pig_search/content')
+    await herd.getByPlaceholder('请输入猪耳标号').fill(earTag)
+    await herd.getByPlaceholder('请输入猪耳标号').press('Enter')
+    await herd.locator('article').filter({ hasText: earTag }).getByText('选中').click()
+    await expect(this.on(form).getByLabel('母猪耳标')).toHaveValue(earTag)
+  }
+  async pickHouse(window: string, house: string) {
+    await this.on(`${window}/content`).getByText('转入栋舍').click()
+    await this.on(`${window}/QX_readWritePop`).getByText(house).click()
+  }
+
   /** Opens a window as a page of the app would; the start page must be there. */
   openWindow = (name: string, page = name) => this.ask('openWindow', name, page)
   private ask = (call: string, ...args: unknown[]) =>
@@ -152,7 +175,7 @@ export const test = base.extend<{ phone: Phone }, { system: System }>({
     const faults: string[] = []
     page.on('pageerror', error => faults.push(error.message))
     await use(new Phone(page, system.address))
-    base.expect(faults, 'errors that no page caught').toEqual([])
+    expect(faults, 'errors that no page caught').toEqual([])
   },
 })
-export { expect } from '@playwright/test'
+export { expect }
