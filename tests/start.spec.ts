@@ -72,9 +72,8 @@ test('a new user registers with a code from a text message, sets the farm up and
   await phone.on('QX_BaiduMap').getByRole('button', { name: '保存' }).click()
   await farm.getByRole('button', { name: '保存' }).click()
   await phone.press('知道了')
-  await expect(phone.page.locator('iframe[title="QX_register"]')).toHaveCount(0)
-  await enter(phone)
   await expect(home(phone)).toBeVisible()
+  await expect(phone.page.locator('iframe[title="QX_register"]')).toHaveCount(0)
 })
 
 test('a session lasts until the log-out, which leaves nothing of the account', async ({ phone }) => {
