@@ -155,6 +155,26 @@ it('a new password needs the code of that number, ends other sessions, and five 
   expect(await post('UserLogin', { mobile, password: '新的 password' })).toMatchObject({ result: 1 })
 })
 
+it('new codes are no way to go on guessing for a day', async () => {
+  const { back, post, get, texted, register } = phone()
+  const mobile = '13700000001'
+  await register(mobile)
+  const reset = (key: string) => post('ResetPwd', { mobile, key, newPwd: 'password2' })
+  const ask = async () => {
+    back.wait(60_000)
+    await get(`/api/uic/SendCode.json?mobile=${mobile}&type=2`)
+  }
+  for (let codes = 0; codes < 10; codes++) {
+    await ask()
+    for (let guess = 0; guess < 5; guess++) await reset('no')
+  }
+  await ask()
+  expect(await reset(texted())).toMatchObject({ result: 0 })
+  back.wait(24 * 3_600_000)
+  await ask()
+  expect(await reset(texted())).toMatchObject({ result: 1 })
+})
+
 it('only a messenger identity that was issued here can be bound and logs in', async () => {
   const { post, get, texted } = phone()
   const { openid } = (await get('/wechat/identity')).data

@@ -10,6 +10,8 @@ const DAY = 24 * 60 * MINUTE
 /** The forms free their button after 60 seconds. */
 const PAUSE_MS = 50_000
 const MOST_TRIES = 5
+/** A new code every minute would else let somebody guess for days. */
+const MOST_TRIES_A_DAY = 50
 const LASTS_MS = { code1: 10 * MINUTE, code2: 10 * MINUTE, invite: DAY }
 
 export interface Message {
@@ -64,8 +66,12 @@ export function findCode(ctx: Context, mobile: string, kind: keyof typeof LASTS_
        where mobile = ? and kind = ? and coalesce(farm_id, 0) = ? and sent_at > ? order by id desc limit 1`,
     )
     .get(mobile, kind, farm, ctx.now() - LASTS_MS[kind])
+  const triesToday = ctx.db
+    .prepare<[string, number], number>('select total(tries) from sms where mobile = ? and sent_at > ?')
+    .pluck()
+    .get(mobile, ctx.now() - DAY)!
   const wrong = kind === 'invite' ? '邀请码不正确' : '验证码不正确'
-  if (!sent || sent.used || sent.tries >= MOST_TRIES) refuse(wrong)
+  if (!sent || sent.used || sent.tries >= MOST_TRIES || triesToday >= MOST_TRIES_A_DAY) refuse(wrong)
   if (sent.code !== code) {
     ctx.db.prepare('update sms set tries = tries + 1 where id = ?').run(sent.id)
     refuse(wrong)
