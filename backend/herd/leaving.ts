@@ -42,6 +42,7 @@ function leave(ctx: Context, who: Who, kind: 'sale' | 'death', left: Leaving, re
     addEvent(ctx, who, { kind, day, litter_id: litter.id, pig_kind, qty, reason: cause })
     return
   }
+  if (left.pigtype !== PigKind.Sow) refuse('请选择离场的猪只')
   const sow = mustSow(ctx, who.farm, left.pigId)
   mayLeave(ctx, sow)
   const day = checkDay(ctx, left.day, sow.since)

@@ -70,7 +70,10 @@ function checkBirths(input: BirthForm): Births {
   ].map(count => whole(count ?? 0, 0, MOST_BORN))
   if (normal + weak + dead + mummy > MOST_BORN) refuse('产仔总数不能超过30头')
   const weights = input.childrenWeight.split(',').filter(weight => weight.trim())
-  if (weights.length !== normal + weak || !weights.every(weight => Number(weight) > 0))
+  if (
+    weights.length !== normal + weak ||
+    !weights.every(weight => Number(weight) > 0 && Number(weight) < 1000)
+  )
     refuse('仔猪体重与活仔数不符')
   return {
     normal,
