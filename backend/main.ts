@@ -10,6 +10,8 @@ import { services } from './services'
 
 async function start() {
   const settings = readSettings(process.env)
+  // Codes, sessions and the signing key lie in the data file: nobody else on this machine may read it.
+  process.umask(0o077)
   const ctx = makeContext(openDatabase(settings.dataFile), settings)
   prepareData(ctx)
 

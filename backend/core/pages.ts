@@ -13,9 +13,9 @@ export function servePages(app: FastifyInstance, ctx: Context) {
   app.addHook('onRequest', async (request, reply) => {
     const path = request.url.split('?')[0]
     if (request.method !== 'GET' || !(path === '/' || path.endsWith('.html'))) return
-    const [host, port] = (request.headers.host ?? '').split(':')
-    if (!host || host === home.hostname) return
-    return reply.redirect(`${home.protocol}//${home.hostname}${port ? `:${port}` : ''}${request.url}`)
+    const [, name, port = ''] = /^(.+?)(:\d+)?$/.exec(request.headers.host ?? '') ?? []
+    if (!name || name === home.hostname) return
+    return reply.redirect(`${home.protocol}//${home.hostname}${port}${request.url}`)
   })
 
   app.register(fastifyStatic, {

@@ -29,7 +29,10 @@ export const desk: Service = (_on, ctx, app) => {
     },
   }
 
-  app.get('/desk', guarded, (_request, reply) => sendPage(reply, '值班台', deskPage(ctx)))
+  // In a frame of a foreign page its buttons could be pressed unawares.
+  app.get('/desk', guarded, (_request, reply) =>
+    sendPage(reply.header('x-frame-options', 'DENY'), '值班台', deskPage(ctx)),
+  )
 
   function onForm(address: string, write: (form: Form) => void) {
     app.post<{ Body: Form }>(address, guarded, (request, reply) => {
