@@ -12,7 +12,7 @@ export function pictureAddress(ctx: Context, name: string) {
 
 /** The names behind the addresses that a form sends: the account's own uploads, `most` at the utmost. */
 export function ownPictures(ctx: Context, who: Who, addresses: string[], most: number) {
-  const names = addresses.filter(Boolean).map(address => address.replace(/[?#].*$/, '').replace(/^.*\//, ''))
+  const names = addresses.filter(Boolean).map(address => address.split(/[?#]/, 1)[0].split('/').at(-1)!)
   if (names.length > most) refuse(`最多上传${most}张图片`)
   const own = ctx.db.prepare('select 1 from picture where name = ? and account_id = ?')
   if (!names.every(name => own.get(name, who.account))) refuse('图片不存在，请重新上传')
