@@ -12,6 +12,37 @@ const ofSow = (pigId: Value, pageIndex: Value, pageSize: Value) => ({
   pigId,
   ...ofFarm(pageIndex, pageSize),
 })
+/** A litter as it was born; what is sent has another order than what callers give. */
+const birth = (
+  locationId: Value,
+  birthTypeId: Value,
+  isDeath: Value,
+  pigId: Value,
+  bornDate: Value,
+  normalNumber: Value,
+  weakNumber: Value,
+  deathNumber: Value,
+  mummyNumber: Value,
+  totalWeight: Value,
+  childrenWeight: Value,
+  malformationNumber: Value,
+  transferWaitFlag: Value,
+) => ({
+  unitId: farmId(),
+  locationId,
+  birthTypeId,
+  isDeath,
+  pigId,
+  bornDate,
+  normalNumber,
+  weakNumber,
+  deathNumber,
+  mummyNumber,
+  totalWeight,
+  malformationNumber,
+  transferWaitFlag,
+  childrenWeight,
+})
 
 export interface LitterQuery {
   year_month: Value
@@ -67,74 +98,11 @@ export class bizPigRec {
       infanMilstoneId: IsNull(infantmileSton) ? undefined : infantmileSton,
     }),
   )
-  addBorn = this.ep.post(
-    'addPigBorn',
-    (
-      locationId,
-      birthTypeId,
-      isDeath,
-      pigId,
-      bornDate,
-      normalNumber,
-      weakNumber,
-      deathNumber,
-      mummyNumber,
-      totalWeight,
-      childrenWeight,
-      malformationNumber,
-      transferWaitFlag,
-    ) => ({
-      unitId: farmId(),
-      locationId,
-      birthTypeId,
-      isDeath,
-      pigId,
-      bornDate,
-      normalNumber,
-      weakNumber,
-      deathNumber,
-      mummyNumber,
-      totalWeight,
-      malformationNumber,
-      transferWaitFlag,
-      childrenWeight,
-    }),
-  )
-  upBorn = this.ep.post(
-    'changePigBirthData',
-    (
-      nestId,
-      locationId,
-      birthTypeId,
-      isDeath,
-      pigId,
-      bornDate,
-      normalNumber,
-      weakNumber,
-      deathNumber,
-      mummyNumber,
-      totalWeight,
-      childrenWeight,
-      malformationNumber,
-      transferWaitFlag,
-    ) => ({
-      nestId,
-      unitId: farmId(),
-      locationId,
-      birthTypeId,
-      isDeath,
-      pigId,
-      bornDate,
-      normalNumber,
-      weakNumber,
-      deathNumber,
-      mummyNumber,
-      totalWeight,
-      malformationNumber,
-      transferWaitFlag,
-      childrenWeight,
-    }),
-  )
+  addBorn = this.ep.post('addPigBorn', birth)
+  upBorn = this.ep.post('changePigBirthData', (nestId: Value, ...litter: Parameters<typeof birth>) => ({
+    nestId,
+    ...birth(...litter),
+  }))
 
   getWeaningRec = this.ep.post('getWeaningRec', ofFarm)
   getWeanRecDetail_v2 = this.ep.post('getWeaningRec_v2', ofMonth('CurrentWeanDate'))

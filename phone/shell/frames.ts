@@ -14,7 +14,7 @@ type Element = HTMLIFrameElement & { ready?: (side: FrameSide) => void }
 
 function newElement(address: string) {
   const element = document.createElement('iframe') as Element
-  element.className = 'page'
+  element.className = 'frame'
   element.src = address
   return element
 }
