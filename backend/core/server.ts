@@ -38,7 +38,7 @@ function plainAddress(url = '/') {
 
 export function buildServer(ctx: Context, services: Service[]): FastifyInstance {
   const app = Fastify({
-    // Passwords, codes and tokens travel in addresses and bodies: neither is ever logged.
+    // Passwords, codes and identities travel in addresses and bodies: neither is ever logged.
     logger: false,
     rewriteUrl: request => plainAddress(request.url),
     routerOptions: { querystringParser: readPairs, ignoreTrailingSlash: true, maxParamLength: 2000 },
@@ -64,7 +64,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     if (error instanceof Refusal) return { result: error.result, msg: error.message, ...error.extra }
     const status = (error as { statusCode?: number }).statusCode
     if (status && status < 500) return reply.code(status).send({ result: 0, msg: '请求内容不正确' })
-    console.error(`${request.method} ${request.url.split('?')[0]}`, error)
+    console.error(`${request.method} ${request.routeOptions.url}`, error)
     return reply.code(500).send({ result: 0, msg: '服务暂时不可用' })
   })
 

@@ -27,11 +27,11 @@ type Criteria = Omit<
 function selected(ctx: Context, farm: number, asks: Partial<Criteria>): readonly SowNow[] {
   const days = cycleDays(ctx, farm)
   const today = ctx.today()
-  const stages = asks.milestoneIdList ?? []
+  const stages = new Set(asks.milestoneIdList)
   const tag = plainTag(asks.EarTag1 ?? '').toLowerCase()
   const tests: ((sow: SowNow) => boolean)[] = []
 
-  if (stages.length) tests.push(sow => stages.includes(sow.stage))
+  if (stages.size) tests.push(sow => stages.has(sow.stage))
   if (tag) tests.push(sow => sow.tag.toLowerCase().includes(tag))
   const { statusId, LocationId, parity, subperiod, abnormalEventId } = asks
   if (statusId) tests.push(sow => healthOf(sow) === statusId)
@@ -56,7 +56,7 @@ function selected(ctx: Context, farm: number, asks: Partial<Criteria>): readonly
     tests.push(sow => inHerd(sow.stage) && duty(sow).overdue === abnormalEventId)
   }
   // Only who looks for a tag alone may mean a sow that has left: so the figures of the home tab equal their lists.
-  const among = tag && !stages.length ? everySow(ctx, farm) : herd(ctx, farm)
+  const among = tag && !stages.size ? everySow(ctx, farm) : herd(ctx, farm)
   return tests.length ? among.filter(sow => tests.every(test => test(sow))) : among
 }
 
