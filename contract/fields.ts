@@ -25,6 +25,14 @@ const toId = (sent: unknown): number | null => {
   return number
 }
 
+/** Far above what any form takes: such a text would burden everybody whose lists show it. */
+const MOST_SIGNS = 20_000
+const toText = (sent: unknown) => {
+  const text = String(sent ?? '')
+  if (text.length > MOST_SIGNS) throw new WrongValue('内容过长')
+  return text
+}
+
 /** Number or numeric text; absent and empty are null. */
 export const Num = Type.Transform(Sent())
   .Decode(toNumber)
@@ -37,12 +45,12 @@ export const Id = Type.Transform(Sent())
 
 /** Text as sent; a number becomes its text, absent is empty. */
 export const Text = Type.Transform(Sent(''))
-  .Decode(sent => (sent === null ? '' : String(sent)))
+  .Decode(toText)
   .Encode(value => value)
 
 /** Name, tag or other short text, without blanks at its ends. */
 export const Name = Type.Transform(Sent(''))
-  .Decode(sent => (sent === null ? '' : String(sent).trim()))
+  .Decode(sent => toText(sent).trim())
   .Encode(value => value)
 
 /** Ids as a list, as one number, or as a text joined by ",". */

@@ -46,6 +46,14 @@ it.each([
   else expect(answer).toMatchObject({ result: 1, data: expected })
 })
 
+it('refuses a text far longer than any form takes', async () => {
+  const user = testBackend([service]).login()
+  expect(await user.post('/api/ep/echo', { note: '猪'.repeat(20_001) })).toEqual({
+    result: 0,
+    msg: '内容过长',
+  })
+})
+
 it('addresses may hold double slashes, ".json", lone marks, plus signs and texts that do not decode', async () => {
   const user = testBackend([service]).login()
   expect((await user.get('/api//ep/plain/a%20b.json?q=1+1&&x=%E4&')).data).toMatchObject({

@@ -14,8 +14,9 @@ const LOOPBACK = ['127.0.0.1', '::1', '::ffff:127.0.0.1']
 
 /** Only who sits at this machine, and no page of another site that he has open. */
 function isAtTheMachine(request: FastifyRequest) {
-  const { host = '', origin } = request.headers
-  const isLocal = LOOPBACK.includes(request.ip) && /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host)
+  const { host = '', origin, 'x-forwarded-for': forwarded } = request.headers
+  const isLocal =
+    LOOPBACK.includes(request.ip) && !forwarded && /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host)
   return isLocal && (request.method === 'GET' || origin === `http://${host}`)
 }
 
