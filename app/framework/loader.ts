@@ -4,7 +4,10 @@ import { ExStorage } from './storage'
 
 const overlay = () => document.getElementById('Loader')
 const count = () => parseInt(ExStorage.Get('RequestCount')) || 0
+/** Asked to go while other requests were open; it goes when those have ended. */
+let leaving = false
 function show(shown: boolean) {
+  leaving = false
   removeEventListener('storage', ExLoader.Hide)
   overlay()?.classList.toggle('uhide', !shown)
 }
@@ -41,10 +44,11 @@ export const ExLoader = {
     else ExLoader.Create()
     if (text !== undefined) setText(text)
   },
-  /** The overlay stays while two or more requests are open, in whatever window, and goes when those have ended. */
+  /** The overlay stays while two or more requests are open, in whatever window. */
   Hide() {
-    if (count() <= 1) show(false)
-    else addEventListener('storage', ExLoader.Hide)
+    if (count() <= 1) return show(false)
+    leaving = true
+    addEventListener('storage', ExLoader.Hide)
   },
   forcesHide: () => void show(false),
   IncCount() {
@@ -55,6 +59,8 @@ export const ExLoader = {
     ExStorage.Set('RequestCount', Math.max(0, count() - 1))
     ours = Math.max(0, ours - 1)
     if (ours === 0) removeEventListener('pagehide', settle)
+    // Changes of one's own are no storage events.
+    if (leaving) ExLoader.Hide()
   },
   ClearCount() {
     ExStorage.Remove('RequestCount')

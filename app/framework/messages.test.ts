@@ -51,7 +51,6 @@ it('covers the page until at most one request of any window is open', () => {
   ExLoader.Hide()
   expect(covered()).toBe(true)
   ExLoader.DecCount()
-  ExLoader.Hide()
   expect(covered()).toBe(false)
 })
 
