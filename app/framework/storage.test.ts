@@ -26,11 +26,12 @@ beforeEach(() => localStorage.clear())
 it('starts a session with its farm, cycle days and the addresses of the back-end', () => {
   ExStorage.Set('searchParam', '{"parity":3}')
   ExStorage.Set('weaning', 'Y')
+  ExStorage.Set('DebugSwitch', true)
   expect(Exconfig.SaveConfigData(reply)).toBe(true)
   expect(currentFarm()).toMatchObject({ curPigfarmId: '12', curPigfarmName: '一号场', address: '' })
   expect(read('pigFarmConfig')).toMatchObject({ cycleConfig: { weaningCycle: 21, fatteningCycle: 110 } })
   expect([environmentOf('QX_EP')?.api, environmentOf('QX_PIC')?.api]).toEqual(['b', 'p'])
-  expect([ExStorage.Get('searchParam'), ExStorage.Get('weaning')]).toEqual(['{}', ''])
+  expect(['searchParam', 'weaning', 'DebugSwitch'].map(ExStorage.Get)).toEqual(['{}', '', 'true'])
 })
 
 it.each([undefined, '', '{broken', '{}'])('starts no half session when the environment data is %o', data => {

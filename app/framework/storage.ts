@@ -93,6 +93,8 @@ const OF_THE_PHONE = [
   'isMaintenance',
   'downLoadSucc',
   'installedPackage',
+  // Set on the log-in page, for the session that follows.
+  'DebugSwitch',
   'defauImgCache',
   'cacheList',
   'screenWidth',
