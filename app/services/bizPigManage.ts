@@ -1,4 +1,5 @@
-import type { ListPig_v2 } from '@contract/herd'
+import type { Input } from '@contract/action'
+import type { ListPig_v2, updatePigprofile } from '@contract/herd'
 import type { sharePricingList } from '@contract/prices'
 import { ExStorage, read } from '@/framework/storage'
 import type { PigCriteria } from './bizSearchParam'
@@ -68,7 +69,12 @@ export class bizPigManage {
     childQty: sow.childQty,
     bornAvgWeight: sow.bornAvgWeight,
   }))
-  updatePigprofile = this.register.post('updatePigprofile')
+  /** The address of this one ends in ".json" twice. */
+  updatePigprofile = (
+    reqData: Input<typeof updatePigprofile>,
+    success: Success<typeof updatePigprofile>,
+    failure: Failure,
+  ) => this.register.exComm.Post({ action: 'updatePigprofile.json', reqData }, success, failure)
   /** `pigId`: one sow, or several joined by ",". */
   changeMileStone = this.register.post('changePigMilestone', (pigId, milestoneId, milestoneDate) => ({
     pigId,

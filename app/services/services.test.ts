@@ -159,6 +159,12 @@ it('lists the sows of an immunisation without asking the server', () => {
   expect(fetched).not.toHaveBeenCalled()
 })
 
+it('saves a profile at the address that the register has for it', async () => {
+  const profile = { pigId: 3, earTag1: 'M3', earTag2: null, fetus: 2, returnTimes: 0, varietyId: 1 }
+  await ask(new bizPigManage().updatePigprofile, profile)
+  expect(address()).toBe('pigrecord/updatePigprofile.json.json')
+})
+
 it('finds the messenger log-in before and after the modules are known', async () => {
   const user = new bizUser()
   await ask(user.checkOpenId, 'o1', 'WX')
