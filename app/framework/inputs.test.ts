@@ -143,6 +143,8 @@ describe('weaning form of a sow with 10 piglets', () => {
     ['100', '', false, '长度不能大于2位'],
     ['0', '0', true, undefined],
     ['', '', false, undefined],
+    ['-', '-', false, undefined],
+    ['-3', '0', true, '断奶头数不能小于0'],
   ])('weaned %o leaves %o in the field, rest asked for: %o', (typed, text, asked, problem) => {
     type('addWean_Num', typed)
     expect([field('addWean_Num').value, shown('infantInfo'), said()[0]]).toEqual([text, asked, problem])

@@ -10,9 +10,11 @@ export function checkWeaned(text: string, litter: number | null) {
   if (text.length > 2) return { problem: '长度不能大于2位', text: '', left: 0 }
   // Without a farrowing on record there is no litter to compare with.
   if (litter === 0) return { problem: '', text, left: 0 }
-  if (Number(text) < 0) return { problem: '断奶头数不能小于0', text: '0', left: 0 }
+  // Nothing typed yet, or only a sign.
+  if (Number.isNaN(parseInt(text))) return { problem: '', text, left: 0 }
+  if (Number(text) < 0) return { problem: '断奶头数不能小于0', text: '0', left: litter }
   if (Number(text) > litter) return { problem: '需要添加寄养流程', text, left: 0 }
-  return { problem: '', text, left: text === '' ? 0 : litter - Number(text) }
+  return { problem: '', text, left: litter - Number(text) }
 }
 
 /** One of the two counts was typed; the other one takes the rest of what was left over. */
@@ -57,7 +59,7 @@ export const babynumInput = (field: Field, panelId: 'infantInfo' | 'todoInfant')
     setField(element, text)
     if (Number.isNaN(litter)) element.placeholder = '还未选择断奶母猪'
     if (!litter) return
-    if (Number(text) === 0)
+    if (!Number(text))
       setField(fieldOf(panelId === 'infantInfo' ? 'addWean_totalWeight' : 'breakMilk_totalWeight'), 0)
     addType(panelId, 'uhide')
     if (left === 0) return
