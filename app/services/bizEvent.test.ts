@@ -5,7 +5,7 @@ import { bizEvent } from './bizEvent'
 const phone = vi.hoisted(() => ({ openWindow: vi.fn() }))
 vi.mock('@phone/page', () => phone)
 
-const { toDoClick, getToDoItemTitle } = new bizEvent()
+const { toDoClick, getToDoItemTitle, setDegree } = new bizEvent()
 const datetime = '2026-05-08'
 const tap = (fixEventId: number, qty = 5) => {
   const todo = JSON.stringify({ datetime, fixEventId, qty })
@@ -55,6 +55,17 @@ describe('a tapped to-do', () => {
     expect(phone.openWindow).not.toHaveBeenCalled()
     expect(left()).toEqual({})
   })
+})
+
+it('fills a cell anew, also when nothing is due any more', () => {
+  document.body.innerHTML = `<div id="1_grp_by" class="ring degree50"></div><i id="1_noneData_by"></i>
+    <span id="1_ts_by" class="uhide"></span>`
+  const look = () => ['grp', 'noneData', 'ts'].map(part => document.getElementById(`1_${part}_by`)!.className)
+  setDegree('by', 12, 1)
+  expect(look()).toEqual(['ring degree20', 'uhide', ''])
+  expect(document.body.textContent!.trim()).toBe('12窝')
+  setDegree('by', undefined, 1)
+  expect(look()).toEqual(['ring degree0', '', 'uhide'])
 })
 
 it.each([

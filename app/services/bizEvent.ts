@@ -1,4 +1,6 @@
 import { openWindow } from '@phone/page'
+import { PUB_calculatorDegree } from '@/framework/codes'
+import { addType, removeType } from '@/framework/helpers'
 import { ExStorage, write } from '@/framework/storage'
 
 /** One kind of to-do on one day; `qty` 0 or left out when there is none. */
@@ -43,6 +45,18 @@ const kinds: Record<number, Kind> = {
   },
   [-10]: { title: '免疫', unit: '条' },
 }
+/** Cells of a strip; the home tab and the calendar have names of their own for two kinds. */
+const cells: Record<string, number> = {
+  pz: 30,
+  sc: 60,
+  dn: 90,
+  by: 120,
+  fl: 120,
+  yf: 130,
+  jp: 130,
+  cl: 140,
+  my: -10,
+}
 export const todoUnit = (fixEventId: number) => kinds[fixEventId]?.unit ?? ''
 
 /** To-dos of a day, as the home tab and the calendar show them, and the way to their screens. */
@@ -77,6 +91,20 @@ export class bizEvent {
   getToDoItemTitle = (fixEventId: number, count?: number | string | null) => {
     const title = kinds[fixEventId]?.title ?? ''
     return !title || title.startsWith('转') ? title : this.checkNull(count) + title
+  }
+
+  /** For a page that draws its strip itself: fills one cell, whose parts are found by their ids. */
+  setDegree = (itemName: string, count: number | string | null | undefined, dayIndex: number) => {
+    const id = (part: string) => `${dayIndex}_${part}_${itemName}`
+    const degree = PUB_calculatorDegree(Number(count ?? 0))
+    const [shown, hidden] = degree === 'degree0' ? ['noneData', 'ts'] : ['ts', 'noneData']
+    removeType(id(shown), 'uhide')
+    addType(id(hidden), 'uhide')
+    const ring = document.getElementById(id('grp'))
+    if (ring) ring.className = `${ring.className.replace(/ *degree\d+/, '')} ${degree}`
+    const unit = document.createElement('b')
+    unit.textContent = todoUnit(cells[itemName]) || '头'
+    document.getElementById(id('ts'))?.replaceChildren(String(count ?? 0), unit)
   }
 
   /** The calendar leaves its answer for the home tab, which then need not ask again. */
