@@ -128,6 +128,9 @@ export const getStatusArray = (states: { id: number; statusName: string }[]) =>
 export const getLocalArray = (houses: { id: number; desc: string; locType: number }[]) =>
   houses.map(({ id, desc, locType }): HouseRow => ({ id, title: desc, value: id, locaType: locType }))
 
+/** Without an answer the pig list goes on without its filters, and the user has been told already. */
+export const conditionFail = (_problem?: unknown) => {}
+
 export const searchFromLocation = (type: number, houses: HouseRow[]) =>
   houses.filter(house => Number(house.locaType) === type)
 export const getLocationMatch = (types: number[], houses: HouseRow[]) =>
@@ -147,7 +150,10 @@ function houseTypesFor(name: string, stage: number): number[] {
   return []
 }
 
-// ---- Home tab
+// ---- To-dos and the home tab
+
+/** Style class of a to-do's timeline, which looks the same however many days are left. */
+export const PUB_getStylebyDays = (_todo: unknown) => ''
 
 /** Style class of a to-do circle: its ring fills up in tenths until 100 are due. */
 export const PUB_calculatorDegree = (count: number) =>

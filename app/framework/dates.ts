@@ -1,5 +1,6 @@
 /** Dates as the app writes them, YYYY-MM-DD, and today by the back-end's clock. */
 import { Middle, toast } from '@phone/page'
+import { fieldOf, setField } from './helpers'
 import { fix } from './inputs'
 import { ExStorage } from './storage'
 
@@ -41,8 +42,7 @@ export const today = () => formatDate(serverNow())
 
 /** Writes today into a field, or gives it back: mode 1 without a field, mode 2 with one. */
 export function timeDefault(id?: string, mode?: number | string) {
-  const field = id ? document.getElementById(id) : null
-  if (field) (field as HTMLInputElement).value = today()
+  if (id) setField(fieldOf(id), today())
   return Number(mode) === (id ? 2 : 1) ? today() : undefined
 }
 

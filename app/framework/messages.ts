@@ -38,6 +38,8 @@ const shared = {
   showLog(label: string, value: unknown) {
     if (ExStorage.Get('platform') === '2' || ExStorage.Get('debugSet')) console.log(`${label}==> ${value}`)
   },
+  /** Pages hand their log records over; none leaves the phone. */
+  SendLog(_record: unknown) {},
 }
 
 const farm = messages(['请稍后', '失败', '重复请求', '超时'])

@@ -132,6 +132,13 @@ export class bizUser {
       failure,
     )
 
+  // Names without work behind them: passwords travel as typed, and an account keeps its number.
+  MD5 = (_text: string) => ''
+  ModifyPhone = () => {}
+  ModifyPwd = () => {}
+  CheckPhoneNumberIsExits = () => {}
+  CheckPhoneNumberExits = () => {}
+
   /** Keeps who has logged in. */
   SetUserMsg = ({ userId, UnitName, Address, UnitId, Role, mobile }: Partial<LoginReply>) => {
     const user = { userId: userId || '', UnitName, Address, UnitId, Role }
