@@ -149,6 +149,8 @@ export class Phone {
 
   /** Opens a window as a page of the app would; the start page must be there. */
   openWindow = (name: string, page = name) => this.ask('openWindow', name, page)
+  /** Runs a function that a window has for other pages. */
+  run = (window: string, name: string, ...args: unknown[]) => this.ask('run', window, '', name, args)
   private ask = (call: string, ...args: unknown[]) =>
     this.page.evaluate(
       ([call, args]) => {
