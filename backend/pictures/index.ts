@@ -19,8 +19,8 @@ export const pictures: Service = (on, ctx, app) => {
         files.push(bytes)
       }
     } catch (error) {
-      if ((error as { code?: string }).code === 'FST_FILES_LIMIT') refuse('最多上传4张图片')
-      throw error
+      const isTooMany = (error as { code?: string }).code === 'FST_FILES_LIMIT'
+      refuse(isTooMany ? '最多上传4张图片' : '图片没有传完，请重新上传')
     }
     if (tooLarge) refuse('仅支持图片文件，且不超过10MB')
     if (!files.length) refuse('请选择图片')

@@ -69,6 +69,17 @@ it.each([
   expect(phone.ctx.db.prepare('select count(*) from picture').pluck().get()).toBe(0)
 })
 
+it('an upload that breaks off is refused in words', async () => {
+  const { app, token } = farmWithPhone()
+  const answer = await app.inject({
+    method: 'POST',
+    url: '/api/qiniu/img-upload',
+    headers: { token, 'content-type': 'multipart/form-data; boundary=part' },
+    payload: '--part\r\nContent-Disposition: form-data; name="file"; filename="sow.png"\r\n\r\n\x89PNG',
+  })
+  expect(answer.json()).toEqual({ result: 0, msg: '图片没有传完，请重新上传' })
+})
+
 it('a drawn tile shows any name as text', async () => {
   const { app } = testBackend([pictures])
   const tile = await app.inject({ url: `/drawn/${encodeURIComponent('猪瘟<b>&疫苗')}.svg` })
