@@ -9,15 +9,18 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   if (!Number.isInteger(port) || port < 1 || port > 65534)
     throw new Error('PORT must be a number from 1 to 65534.')
   const host = env.HOST || '127.0.0.1'
-  if (host === '0.0.0.0' && !env.PUBLIC_URL)
+  if (['0.0.0.0', '::'].includes(host) && !env.PUBLIC_URL)
     throw new Error(
-      'With HOST=0.0.0.0, set PUBLIC_URL to the address that phones use, such as http://farm.lan:8300',
+      `With HOST=${host}, set PUBLIC_URL to the address that phones use, such as http://farm.lan:8300`,
     )
+  const publicUrl = (env.PUBLIC_URL || `http://${host}:${port}`).replace(/\/+$/, '')
+  if (!/^https?:\/\/\w/.test(publicUrl))
+    throw new Error('PUBLIC_URL must be a whole address, such as http://farm.lan:8300')
   return {
     port,
     host,
     dataFile: env.DATA_FILE || 'farm.db',
-    publicUrl: (env.PUBLIC_URL || `http://${host}:${port}`).replace(/\/+$/, ''),
+    publicUrl,
     appOrigins: (env.APP_ORIGINS ?? '').split(',').filter(Boolean),
     sampleFarm: env.SAMPLE_FARM !== 'off',
     samplePassword: env.SAMPLE_PASSWORD ?? '',
