@@ -6,9 +6,10 @@ import { nearestPlaces, placeByNames } from '@contract/regions'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
+import type { CycleDays } from '../herd/model/duties'
 import { firstReminders, firstVaccines } from './newfarm'
 
-export interface FarmRow {
+export interface FarmRow extends CycleDays {
   id: number
   name: string
   contact: string
@@ -20,12 +21,6 @@ export interface FarmRow {
   address: string
   lat: number
   lng: number
-  weaning_days: number
-  empty_days: number
-  gilt_days: number
-  pregnant_days: number
-  nursery_days: number
-  fatten_days: number
 }
 export const farmOf = (ctx: Context, id: number) =>
   ctx.db.prepare<[number], FarmRow>('select * from farm where id = ?').get(id)
