@@ -63,7 +63,7 @@ test('two sows are mated one after the other, and one mating is changed afterwar
   await expect(mating('EV2')).toContainText('公猪耳标:B8')
 })
 
-test('a litter is weighed piglet by piglet, and a stillborn one is found and corrected', async ({
+test('a litter is weighed piglet by piglet, and keeps its weights when a stillborn one is added', async ({
   phone,
   system,
 }) => {
@@ -94,8 +94,8 @@ test('a litter is weighed piglet by piglet, and a stillborn one is found and cor
   await phone.on('QX_pig_BornList/QX_remindPop').getByText('确定').click()
   await form.getByLabel('死胎').fill('1')
   await next.click()
-  await usual.getByRole('button', { name: '保存' }).click()
+  await usual.locator('.van-popup__close-icon').click()
   await weights.getByRole('button', { name: '保存' }).click()
   await expect(phone.toast('修改成功')).toBeVisible()
-  await expect(litter.locator('.figures')).toContainText('死1')
+  await expect(litter.locator('.figures')).toContainText(/死1.*1\.27公斤/)
 })

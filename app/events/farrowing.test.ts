@@ -37,6 +37,7 @@ const litter: Farrowing = {
   waitflag: '0',
   upDataFlag: false,
   recordId: '',
+  weights: '',
 }
 const stillborn = { ...litter, healthNum: '0', weakNum: '0', deathNum: '3' }
 const closed = ['close QX_pig_BornAdd', 'close QX_pigBornAddDetail']

@@ -20,6 +20,8 @@ export interface Farrowing {
   /** Changes the litter `recordId` instead of adding one. */
   upDataFlag: boolean
   recordId: string | number
+  /** What the piglets of that litter weigh, joined by commas; empty when their counts have changed. */
+  weights: string
 }
 export const alive = ({ healthNum, weakNum }: Farrowing) => Number(healthNum) + Number(weakNum)
 
@@ -49,6 +51,7 @@ export const toChange = (litter: NestRecord) => ({
   bornType: birthType(litter.bornType),
   waitflag: false,
   recordId: litter.nestId,
+  weights: litter.childrenWeight,
 })
 
 export function sendFarrowing(farrowing: Farrowing, type: string, weights: string[]) {
