@@ -8,3 +8,11 @@ export interface OrderCounts {
   completed: number
 }
 export const ordersCount = get('/api/order/v1/orders-count', {}, gives<{ data: OrderCounts }>())
+
+/** A picture that leads into the mall; `linkUrl` is "<type>,<value>". */
+export interface Banner {
+  picUrl: string
+  itemName: string
+  linkUrl: string
+}
+export const banners = get('/api/banner/v1/item-list-without-code', {}, gives<{ data: { obj: Banner[] } }>())

@@ -253,3 +253,32 @@ it('an advert over the whole screen is shown once after a start, and only when a
   await settled()
   expect(phone.run).not.toHaveBeenCalled()
 })
+
+it.each([
+  ['index,', ['groupBuy', 'QX_mall/groupBuy/page/groupBuy'], null],
+  [
+    'with_gift,S7',
+    ['groupBuy', 'QX_mall/groupBuy/page/good_detail'],
+    { skuSn: 'S7', activityType: 'with_gift' },
+  ],
+  [
+    'group_on_article,12',
+    ['QX_articleInfo', 'VAVOZE/discover/html/QX_articleInfo'],
+    { articleId: '12', activityType: 'group_on' },
+  ],
+  ['qxmall_article_list', ['choiceness', 'VAVOZE/discover/html/QX_choiceness'], {}],
+  ['nonsense,1', undefined, null],
+])('a banner with the link %j opens %j', async (linkUrl, opened, data) => {
+  write('QX_MARK', { api: 'http://farm' })
+  const banner = { picUrl: '/pic/a.png', itemName: '开春团购', linkUrl }
+  Object.assign(answers, { 'item-list-without-code': { result: 1, data: { obj: [banner] } } })
+  await load()
+  expect(document.querySelector('img[alt="开春团购"]')).toBeNull()
+  phone.expose.mock.calls[0][0].showBanner()
+  await settled()
+  document.querySelector<HTMLElement>('img[alt="开春团购"]')!.click()
+  expect(phone.openWindow.mock.calls[0]).toEqual(opened)
+  expect(read<{ data: object }>('indexFor_QX_mall')?.data ?? null).toEqual(
+    data && (Object.keys(data).length ? { ...data, activityInfo: {} } : {}),
+  )
+})

@@ -1,4 +1,4 @@
-import type { ordersCount } from '@contract/mall'
+import type { banners, ordersCount } from '@contract/mall'
 import { ExCommunication } from '@/framework/requests'
 import type { Failure, Success } from './operations'
 
@@ -8,4 +8,12 @@ export class bizMark {
 
   ordersCount = (success: Success<typeof ordersCount>, failure: Failure) =>
     this.exComm.Get({ action: 'orders-count', domain: 'order', version: 'v1', urlType: 5 }, success, failure)
+
+  /** Pictures for the home tab that lead into the mall. */
+  getShoppingURL = (success: Success<typeof banners>, failure: Failure) =>
+    this.exComm.Get(
+      { action: 'item-list-without-code', domain: 'banner', version: 'v1', urlType: 5 },
+      success,
+      failure,
+    )
 }

@@ -1,8 +1,11 @@
-import { ordersCount } from '@contract/mall'
+import { banners, ordersCount } from '@contract/mall'
 import type { Service } from '../core/server'
 import { OrderState, orderState, type OrderTimes } from './orders'
 
 export const mall: Service = (on, ctx) => {
+  // Nobody has made any.
+  on.read(banners, () => ({ data: { obj: [] } }))
+
   on.read(ordersCount, (_input, { account }) => {
     const states = ctx.db
       .prepare<[number], OrderTimes>('select * from mall_order where account_id = ?')
