@@ -40,6 +40,5 @@ export const managers: Service = (on, ctx) => {
         ? 'delete from sales_link where farm_id = ? and manager_id = ?'
         : 'insert or ignore into sales_link (farm_id, manager_id) values (?, ?)'
     ctx.db.prepare(link).run(who.farm, managerId)
-    return {}
   })
 }

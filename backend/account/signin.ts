@@ -45,7 +45,6 @@ export const signIn: Service = (on, ctx) => {
   on.open(SendCode, ({ mobile, type }) => {
     if (type === 2 && !accountByMobile(ctx, mobile)) refuse('该手机号尚未注册')
     sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1')
-    return {}
   })
 
   on.open(UserRegister, async ({ mobile, password, key }) => {
@@ -71,12 +70,10 @@ export const signIn: Service = (on, ctx) => {
       closeSessions(ctx, account.id)
     })
     guard.forget(mobile)
-    return {}
   })
 
   on.read(VerifyPassword, async ({ password }, who) => {
     await guard.check(accountById(ctx, who.account), password)
-    return {}
   })
 
   on.open(messengerIdentity, ({ openid }) => {

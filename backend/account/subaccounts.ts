@@ -43,7 +43,6 @@ export const subAccounts: Service = (on, ctx) => {
     if (!who.farm) refuse('请先填写猪场信息')
     mustBeFree(ctx, mobile)
     sendCode(ctx, mobile, 'invite', who.farm)
-    return {}
   })
 
   // Not one step from its start, as the others are: a wrong code stays counted.
@@ -66,7 +65,6 @@ export const subAccounts: Service = (on, ctx) => {
           .run(account, who.farm, role)
       })
       .immediate()
-    return {}
   })
 
   on.ownerOnly(subAccountList, ({ pageIndex, pageSize }, who) => {
@@ -98,7 +96,6 @@ export const subAccounts: Service = (on, ctx) => {
     ctx.db
       .prepare('insert into member_gone (farm_id, mobile, role, gone_at) values (?, ?, ?, ?)')
       .run(who.farm, subAccount, role, ctx.now())
-    return {}
   })
 
   on.ownerOnly(oprHistoryList, (_input, who) => {

@@ -5,11 +5,13 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
 import { WrongValue, type Read } from '@contract/fields'
 import type { Context } from './context'
-import { Refusal, refuse } from './replies'
+import { refuse } from './replies'
 import { NO_ONE, whoAsks, type Who } from './sessions'
 
-type Handler<A> = (input: Taken<A>, who: Who, request: FastifyRequest) => Given<A> | Promise<Given<A>>
-type WriteHandler<A> = (input: Taken<A>, who: Who) => Given<A>
+/** What a handler gives back: nothing where the app only wants to know that it is done. */
+type Answer<A> = object extends Given<A> ? Given<A> | void : Given<A>
+type Handler<A> = (input: Taken<A>, who: Who, request: FastifyRequest) => Answer<A> | Promise<Answer<A>>
+type WriteHandler<A> = (input: Taken<A>, who: Who) => Answer<A>
 
 /** A body that doesn't fit its schema is refused in words before any handler sees it. */
 export function reader<T extends TSchema>(schema: T) {
@@ -96,4 +98,3 @@ export function actions(app: FastifyInstance, ctx: Context) {
 }
 
 export type Actions = ReturnType<typeof actions>
-export { Refusal }

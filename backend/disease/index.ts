@@ -39,17 +39,13 @@ export const disease: Service = (on, ctx, app) => {
   on.read(asked.diseaseDetail, ({ diseaseRecId }, who) => ({
     data: diseaseDetail(ctx, who.farm, diseaseRecId),
   }))
-  on.farmWrite(asked.addDisease, (sent, who) => {
-    addDisease(ctx, who, sent)
-    return {}
-  })
+  on.farmWrite(asked.addDisease, (sent, who) => addDisease(ctx, who, sent))
   on.farmWrite(asked.recoverObject, ({ disObjId }, who) => ({
     data: { disObjId: recover(ctx, who, disObjId), objStatus: 1 },
   }))
-  on.farmWrite(asked.closeDisease, ({ diseaseRecId, closeReason }, who) => {
-    closeRecord(ctx, who, diseaseRecId, closeReason)
-    return {}
-  })
+  on.farmWrite(asked.closeDisease, ({ diseaseRecId, closeReason }, who) =>
+    closeRecord(ctx, who, diseaseRecId, closeReason),
+  )
 
   on.read(asked.diseaseConversations, ({ diseaseRecId, page }, who) => ({
     data: { conversations: page ? [] : conversations(ctx, who, diseaseRecId ?? 0) },

@@ -105,20 +105,8 @@ export function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked
 }
 
 export const breeding: Service = (on, ctx) => {
-  on.farmWrite(asked.addBreedRec, (input, who) => {
-    mate(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.modifyBreedRec, (input, who) => {
-    changeMating(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.addPregnancyTest, (input, who) => {
-    checkPregnancy(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.updateUnitRmd, (input, who) => {
-    changeReminder(ctx, who, input)
-    return {}
-  })
+  on.farmWrite(asked.addBreedRec, (input, who) => mate(ctx, who, input))
+  on.farmWrite(asked.modifyBreedRec, (input, who) => changeMating(ctx, who, input))
+  on.farmWrite(asked.addPregnancyTest, (input, who) => checkPregnancy(ctx, who, input))
+  on.farmWrite(asked.updateUnitRmd, (input, who) => changeReminder(ctx, who, input))
 }

@@ -1,4 +1,4 @@
-import type { Action, Given, Taken } from '@contract/action'
+import type { Taken } from '@contract/action'
 import { BatchStage, HouseType, batchStageName } from '@contract/codes'
 import * as asked from '@contract/housing'
 import type { EmptyPen, HouseRow, PenWithBatch } from '@contract/housing'
@@ -225,19 +225,14 @@ export const housing: Service = (on, ctx) => {
     return { data: batch ? penWithBatch(ctx, cycleDays(ctx, who.farm), pen, batch) : emptyPen(pen) }
   })
 
-  const write = <A extends Action>(action: A, change: (ctx: Context, who: Who, input: Taken<A>) => unknown) =>
-    on.farmWrite(action, (input, who) => {
-      change(ctx, who, input)
-      return {} as Given<A>
-    })
-  write(asked.addLocColumns, addHouse)
-  write(asked.editPigLocation, renameHouse)
-  write(asked.deletePigLocation, removeHouse)
-  write(asked.addColumns, addPen)
-  write(asked.editColumnsName, renamePen)
-  write(asked.removeColumns, removePen)
+  on.farmWrite(asked.addLocColumns, (input, who) => void addHouse(ctx, who, input))
+  on.farmWrite(asked.editPigLocation, (input, who) => renameHouse(ctx, who, input))
+  on.farmWrite(asked.deletePigLocation, (input, who) => removeHouse(ctx, who, input))
+  on.farmWrite(asked.addColumns, (input, who) => void addPen(ctx, who, input))
+  on.farmWrite(asked.editColumnsName, (input, who) => renamePen(ctx, who, input))
+  on.farmWrite(asked.removeColumns, (input, who) => removePen(ctx, who, input))
   // This form asks for no type and may be left empty.
-  write(asked.LocationReg, (_ctx, who, { description }) =>
-    addHouse(ctx, who, { locType: HouseType.Watch, roomId: description || '默认', colsQty: 0 }),
-  )
+  on.farmWrite(asked.LocationReg, ({ description }, who) => {
+    addHouse(ctx, who, { locType: HouseType.Watch, roomId: description || '默认', colsQty: 0 })
+  })
 }

@@ -72,13 +72,7 @@ export function cull(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addT
 }
 
 export const leavingHerd: Service = (on, ctx) => {
-  on.farmWrite(asked.addSowSaleRec, (input, who) => {
-    sell(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.addDeathPig, (input, who) => {
-    recordDeath(ctx, who, input)
-    return {}
-  })
+  on.farmWrite(asked.addSowSaleRec, (input, who) => sell(ctx, who, input))
+  on.farmWrite(asked.addDeathPig, (input, who) => recordDeath(ctx, who, input))
   on.farmWrite(asked.addTTrec, (input, who) => ({ data: cull(ctx, who, input) }))
 }

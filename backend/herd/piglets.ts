@@ -223,24 +223,9 @@ export function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.
 }
 
 export const piglets: Service = (on, ctx) => {
-  on.farmWrite(asked.addPigBorn, (input, who) => {
-    addFarrowing(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.changePigBirthData, (input, who) => {
-    changeBirths(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.addBoardRec, (input, who) => {
-    foster(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.addWeaningRec, (input, who) => {
-    wean(ctx, who, input)
-    return {}
-  })
-  on.farmWrite(asked.changePigWeaningData, (input, who) => {
-    changeWeaning(ctx, who, input)
-    return {}
-  })
+  on.farmWrite(asked.addPigBorn, (input, who) => addFarrowing(ctx, who, input))
+  on.farmWrite(asked.changePigBirthData, (input, who) => changeBirths(ctx, who, input))
+  on.farmWrite(asked.addBoardRec, (input, who) => foster(ctx, who, input))
+  on.farmWrite(asked.addWeaningRec, (input, who) => wean(ctx, who, input))
+  on.farmWrite(asked.changePigWeaningData, (input, who) => changeWeaning(ctx, who, input))
 }

@@ -45,21 +45,12 @@ export const immune: Service = (on, ctx) => {
       data: { obj: planItem(ctx, addPlanItem(ctx, who, sent.vaccineId, sent.objectType, type, sent)) },
     }
   })
-  on.farmWrite(asked.updateUnitImmunes, (changes, who) => {
-    changePlan(ctx, who, changes)
-    return {}
-  })
+  on.farmWrite(asked.updateUnitImmunes, (changes, who) => changePlan(ctx, who, changes))
   on.farmWrite(asked.deleteUnitImmune, ({ immuneId }, who) => ({
     data: { obj: planItem(ctx, removePlanItem(ctx, who, immuneId)) },
   }))
-  on.farmWrite(asked.blockUnitImmune, ({ immuneId }, who) => {
-    stopPlanItem(ctx, who, immuneId, true)
-    return {}
-  })
-  on.farmWrite(asked.unblockUnitImmune, ({ immuneId }, who) => {
-    stopPlanItem(ctx, who, immuneId, false)
-    return {}
-  })
+  on.farmWrite(asked.blockUnitImmune, ({ immuneId }, who) => stopPlanItem(ctx, who, immuneId, true))
+  on.farmWrite(asked.unblockUnitImmune, ({ immuneId }, who) => stopPlanItem(ctx, who, immuneId, false))
   on.read(asked.getUnitImmunes, ({ objectType }, who) => {
     const items = plan(ctx, who.farm).filter(item => item.kind === objectType)
     const cards = vaccines(ctx, who.farm).map(({ id, vaccineName, modeId }) => ({
@@ -108,15 +99,9 @@ export const immune: Service = (on, ctx) => {
     return { data: { obj: { objs: dueLitters(ctx, who.farm, due) } } }
   })
   for (const action of [asked.confirmImmuneTodo, asked.confirmLitterTodo])
-    on.farmWrite(action, (sent, who) => {
-      confirmTodo(ctx, who, sent)
-      return {}
-    })
+    on.farmWrite(action, (sent, who) => confirmTodo(ctx, who, sent))
 
-  on.farmWrite(asked.addUnplannedImmune, (sent, who) => {
-    addUnplanned(ctx, who, sent)
-    return {}
-  })
+  on.farmWrite(asked.addUnplannedImmune, (sent, who) => addUnplanned(ctx, who, sent))
   on.read(asked.getImmuneRecList, ({ objectType }, who) => ({
     data: { obj: immuneRecords(ctx, who.farm, objectType) },
   }))

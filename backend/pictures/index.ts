@@ -28,10 +28,7 @@ export const pictures: Service = (on, ctx, app) => {
     return { data: { upFileName: names.map(name => pictureAddress(ctx, name)) } }
   })
 
-  on.ownWrite(deletePicture, ({ name }, who) => {
-    dropPicture(ctx, who, name)
-    return {}
-  })
+  on.ownWrite(deletePicture, ({ name }, who) => dropPicture(ctx, who, name))
 
   app.get<{ Params: { name: string } }>('/pic/:name', (request, reply) => {
     const picture = ctx.db

@@ -54,10 +54,7 @@ export const points: Service = (on, ctx) => {
     }
   })
 
-  on.ownWrite(checkIn, (_input, { account }) => {
-    checkInToday(ctx, account)
-    return {}
-  })
+  on.ownWrite(checkIn, (_input, { account }) => checkInToday(ctx, account))
 
   on.read(pointsList, ({ pageIndex, pageSize }, { account }) => {
     const all = movements(ctx, account)
