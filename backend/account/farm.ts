@@ -6,6 +6,7 @@ import { nearestPlaces, placeByNames } from '@contract/regions'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
+import { addHouse } from '../herd/houses'
 import type { CycleDays } from '../herd/model/duties'
 import { firstReminders, firstVaccines } from './newfarm'
 
@@ -31,17 +32,6 @@ type Profile = Pick<
 >
 const regionOf = ({ province, city, district, lat, lng }: Profile) =>
   (placeByNames(province, city, district) ?? nearestPlaces(lat, lng)[0]).code
-
-export function addHouse(ctx: Context, farm: number, type: number, name: string, pens = 0) {
-  const house = Number(
-    ctx.db
-      .prepare('insert into house (farm, type, name) values (?, ?, ?)')
-      .run(farm, type, `${houseTypeNames[type]}${name}舍`).lastInsertRowid,
-  )
-  const addPen = ctx.db.prepare('insert into pen (house_id, name) values (?, ?)')
-  for (let pen = 1; pen <= pens; pen++) addPen.run(house, String(pen))
-  return house
-}
 
 /** A farm that can be worked with at once: forms need a house, the home tab its reminders. */
 export function createFarm(ctx: Context, owner: number, profile: Profile) {
@@ -73,9 +63,9 @@ export function createFarm(ctx: Context, owner: number, profile: Profile) {
     .prepare('insert into message (channel_id, author, text, at) values (?, ?, ?, ?)')
     .run(channel.lastInsertRowid, '丰栏客服', encodeURI('您好，有问题请在这里留言。'), ctx.now())
 
-  for (const type of [HouseType.Gilts, HouseType.Mating, HouseType.Pregnant, HouseType.Farrowing])
-    addHouse(ctx, farm, type, '1')
-  for (const type of [HouseType.Nursery, HouseType.Fattening]) addHouse(ctx, farm, type, '1', 10)
+  const { Gilts, Mating, Pregnant, Farrowing, Nursery, Fattening } = HouseType
+  for (const locType of [Gilts, Mating, Pregnant, Farrowing, Nursery, Fattening])
+    addHouse(ctx, farm, { locType, roomId: `${houseTypeNames[locType]}1舍`, colsQty: 10 })
   return farm
 }
 

@@ -272,7 +272,7 @@ function freePen(ctx: Context, who: Who, houseType: number, typedName: string): 
   const type = houseTypeNames[houseType]
   const house =
     houses(ctx, who.farm).find(one => one.type === houseType)?.id ??
-    addHouse(ctx, who, { locType: houseType, roomId: `${type}1舍`, colsQty: 0 })
+    addHouse(ctx, who.farm, { locType: houseType, roomId: `${type}1舍`, colsQty: 0 })
   const pens = pensIn(ctx, house)
   const inUse = new Set(batches(ctx, who.farm).map(batch => batch.pen_id))
   const free = pens.filter(pen => !inUse.has(pen.id))

@@ -163,13 +163,13 @@ const insertPen = (ctx: Context, house: number, name: string) =>
   Number(ctx.db.prepare('insert into pen (house_id, name) values (?, ?)').run(house, name).lastInsertRowid)
 
 /** A house with its first pens, numbered from 1, where its type has any. */
-export function addHouse(ctx: Context, who: Who, input: Taken<typeof asked.addLocColumns>) {
+export function addHouse(ctx: Context, farm: number, input: Taken<typeof asked.addLocColumns>) {
   const type = whole(input.locType, HouseType.Gilts, HouseType.Growing, '栋舍类型')
-  const name = freeHouseName(ctx, who.farm, input.roomId)
+  const name = freeHouseName(ctx, farm, input.roomId)
   const pens = holdsBatches(type) ? whole(input.colsQty, 0, 100) : 0
   const { lastInsertRowid } = ctx.db
     .prepare('insert into house (farm, type, name) values (?, ?, ?)')
-    .run(who.farm, type, name)
+    .run(farm, type, name)
   const house = Number(lastInsertRowid)
   for (let number = 1; number <= pens; number++) insertPen(ctx, house, String(number))
   return house
@@ -225,7 +225,7 @@ export const housing: Service = (on, ctx) => {
     return { data: batch ? penWithBatch(ctx, cycleDays(ctx, who.farm), pen, batch) : emptyPen(pen) }
   })
 
-  on.farmWrite(asked.addLocColumns, (input, who) => void addHouse(ctx, who, input))
+  on.farmWrite(asked.addLocColumns, (input, who) => void addHouse(ctx, who.farm, input))
   on.farmWrite(asked.editPigLocation, (input, who) => renameHouse(ctx, who, input))
   on.farmWrite(asked.deletePigLocation, (input, who) => removeHouse(ctx, who, input))
   on.farmWrite(asked.addColumns, (input, who) => void addPen(ctx, who, input))
@@ -233,6 +233,6 @@ export const housing: Service = (on, ctx) => {
   on.farmWrite(asked.removeColumns, (input, who) => removePen(ctx, who, input))
   // This form asks for no type and may be left empty.
   on.farmWrite(asked.LocationReg, ({ description }, who) => {
-    addHouse(ctx, who, { locType: HouseType.Watch, roomId: description || '默认', colsQty: 0 })
+    addHouse(ctx, who.farm, { locType: HouseType.Watch, roomId: description || '默认', colsQty: 0 })
   })
 }

@@ -70,7 +70,7 @@ export function playFarm(present: Context, who: Who) {
   const on = (ago: number) => dayAgo(present, who, chance, ago)
   const first = on(DAYS)
   for (const [roomId, locType] of Object.entries(moreHouses))
-    addHouse(first.ctx, who, { locType, roomId, colsQty: 10 })
+    addHouse(first.ctx, who.farm, { locType, roomId, colsQty: 10 })
   sows.registerHerd(first)
   pens.registerPens(first)
 
