@@ -10,6 +10,7 @@ import {
   VerifyPassword,
 } from '@contract/account'
 import type { Context } from '../core/context'
+import { inOneStep } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { accountOf, closeSessions, tokenOf } from '../core/sessions'
@@ -26,7 +27,6 @@ function isIssued(ctx: Context, openid: string) {
 
 export const signIn: Service = (on, ctx) => {
   const guard = passwordGuard(ctx)
-  const inOneStep = <T>(work: () => T) => ctx.db.transaction(work).immediate()
 
   on.open(UserLogin, async ({ mobile, password }, _who, request) => {
     if (!mobile && !password) {
@@ -52,7 +52,7 @@ export const signIn: Service = (on, ctx) => {
     if (accountByMobile(ctx, mobile)) refuse('该手机号已注册')
     if (!/^\w{8,20}$/.test(password)) refuse('密码格式不正确')
     const hash = await hashOf(password)
-    return inOneStep(() => {
+    return inOneStep(ctx.db, () => {
       useCode(ctx, code)
       return signedIn(ctx, addAccount(ctx, mobile, hash))
     })
@@ -64,7 +64,7 @@ export const signIn: Service = (on, ctx) => {
     if (!account) refuse('该手机号尚未注册')
     if (newPwd.length < 8 || newPwd.length > 20) refuse('密码格式不正确')
     const hash = await hashOf(newPwd)
-    inOneStep(() => {
+    inOneStep(ctx.db, () => {
       useCode(ctx, code)
       ctx.db.prepare('update account set password = ? where id = ?').run(hash, account.id)
       closeSessions(ctx, account.id)
@@ -94,7 +94,7 @@ export const signIn: Service = (on, ctx) => {
   on.open(bindMobile, ({ mobile, code, userInfo }) => {
     if (!isIssued(ctx, userInfo.openId)) refuse('微信身份无效')
     const sent = findCode(ctx, mobile, 'code1', code)
-    return inOneStep(() => {
+    return inOneStep(ctx.db, () => {
       useCode(ctx, sent)
       const account = accountByMobile(ctx, mobile)?.id ?? addAccount(ctx, mobile, '')
       ctx.db.prepare('update account set openid = null where openid = ?').run(userInfo.openId)

@@ -8,6 +8,7 @@ import {
 } from '@contract/account'
 import { roles, type RoleCode } from '@contract/codes'
 import type { Context } from '../core/context'
+import { inOneStep } from '../core/database'
 import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -52,19 +53,17 @@ export const subAccounts: Service = (on, ctx) => {
     const role = helperRole(roleCode)
     const password = newPassword()
     const hash = await hashOf(password)
-    ctx.db
-      .transaction(() => {
-        useCode(ctx, code)
-        mustBeFree(ctx, subAccount)
-        let account = accountByMobile(ctx, subAccount)?.id
-        const how = account ? '请用原来的密码登录' : `登录密码是 ${password}`
-        account ??= addAccount(ctx, subAccount, hash)
-        sendText(ctx, subAccount, `您已加入猪场，${how}`)
-        ctx.db
-          .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
-          .run(account, who.farm, role)
-      })
-      .immediate()
+    inOneStep(ctx.db, () => {
+      useCode(ctx, code)
+      mustBeFree(ctx, subAccount)
+      let account = accountByMobile(ctx, subAccount)?.id
+      const how = account ? '请用原来的密码登录' : `登录密码是 ${password}`
+      account ??= addAccount(ctx, subAccount, hash)
+      sendText(ctx, subAccount, `您已加入猪场，${how}`)
+      ctx.db
+        .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
+        .run(account, who.farm, role)
+    })
   })
 
   on.ownerOnly(subAccountList, ({ pageIndex, pageSize }, who) => {

@@ -5,6 +5,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
 import { WrongValue, type Read } from '@contract/fields'
 import type { Context } from './context'
+import { inOneStep } from './database'
 import { refuse } from './replies'
 import { NO_ONE, whoAsks, type Who } from './sessions'
 
@@ -52,8 +53,6 @@ export function actions(app: FastifyInstance, ctx: Context) {
     })
   }
 
-  const inOneStep = <T>(work: () => T) => ctx.db.transaction(work).immediate()
-
   return {
     /** Needs no log-in, and ignores one. */
     open<A extends Action>(action: A, handler: Handler<A>) {
@@ -72,7 +71,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     ownWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
       route(action, (input, request) => {
         const who = whoAsks(ctx, request)
-        return inOneStep(() => handler(input(), who))
+        return inOneStep(ctx.db, () => handler(input(), who))
       })
     },
 
@@ -82,7 +81,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const who = whoAsks(ctx, request)
         if (!who.farm) refuse('请先填写猪场信息')
         if (who.role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
-        return inOneStep(() => handler(input(), who))
+        return inOneStep(ctx.db, () => handler(input(), who))
       })
     },
 
@@ -91,7 +90,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
       route(action, (input, request) => {
         const who = whoAsks(ctx, request)
         if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
-        return inOneStep(() => handler(input(), who))
+        return inOneStep(ctx.db, () => handler(input(), who))
       })
     },
   }

@@ -20,6 +20,9 @@ export function openDatabase(file: string) {
   return db
 }
 
+/** All of the work or none of it, and no other writer in between. */
+export const inOneStep = <T>(db: Database.Database, work: () => T) => db.transaction(work).immediate()
+
 const statements = new WeakMap<Database.Database, Map<string, Database.Statement>>()
 
 /** A statement that is compiled once, for long queries and for those sent many times in one request. */

@@ -1,15 +1,14 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
+import type { RoleCode } from '@contract/codes'
 import type { Context } from './context'
 import { Refusal, refuse } from './replies'
-
-export type Role = 'ORG_PG_ADMIN' | 'ORG_PIG_OPR' | 'ORG_PIG_VIEW'
 
 export interface Who {
   account: number
   /** 0 = the account has no farm yet. */
   farm: number
-  role: Role
+  role: RoleCode
 }
 export const NO_ONE: Who = { account: 0, farm: 0, role: 'ORG_PIG_VIEW' }
 
@@ -57,7 +56,7 @@ export const tokenOf = (request: FastifyRequest) =>
 
 export function memberOf(ctx: Context, account: number): Who {
   const member = ctx.db
-    .prepare<[number], { farm_id: number; role: Role }>(
+    .prepare<[number], { farm_id: number; role: RoleCode }>(
       'select farm_id, role from member where account_id = ?',
     )
     .get(account)

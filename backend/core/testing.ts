@@ -1,7 +1,8 @@
+import type { RoleCode } from '@contract/codes'
 import { makeContext } from './context'
 import { openDatabase } from './database'
 import { buildServer, type Service } from './server'
-import { openSession, type Role } from './sessions'
+import { openSession } from './sessions'
 
 /** A back-end in memory whose day the test sets, and requests without a port. */
 export function testBackend(services: Service[], today = '2026-06-15') {
@@ -50,7 +51,7 @@ export function testBackend(services: Service[], today = '2026-06-15') {
     setDay: (day: string) => void (now = Date.parse(`${day}T10:00:00+08:00`)),
     wait: (ms: number) => void (now += ms),
     /** An account of a new or given farm, logged in. */
-    login(role: Role = 'ORG_PG_ADMIN', farm = newFarm()) {
+    login(role: RoleCode = 'ORG_PG_ADMIN', farm = newFarm()) {
       const mobile = `139${String(ctx.db.prepare('select count(*) from account').pluck().get()).padStart(8, '0')}`
       const account = Number(
         ctx.db.prepare('insert into account (mobile, created_at) values (?, ?)').run(mobile, now)

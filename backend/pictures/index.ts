@@ -1,4 +1,5 @@
 import { deletePicture, uploadPictures } from '@contract/pictures'
+import { inOneStep } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { drawTile } from './drawn'
@@ -24,7 +25,7 @@ export const pictures: Service = (on, ctx, app) => {
     }
     if (tooLarge) refuse('仅支持图片文件，且不超过10MB')
     if (!files.length) refuse('请选择图片')
-    const names = ctx.db.transaction(() => files.map(bytes => keepPicture(ctx, who, bytes))).immediate()
+    const names = inOneStep(ctx.db, () => files.map(bytes => keepPicture(ctx, who, bytes)))
     return { data: { upFileName: names.map(name => pictureAddress(ctx, name)) } }
   })
 

@@ -1,12 +1,12 @@
+import type { RoleCode } from '@contract/codes'
 import { addAccount } from '../account/accounts'
 import { createFarm } from '../account/farm'
 import { hashAtStart, newPassword } from '../account/passwords'
 import type { Context } from '../core/context'
-import type { Role } from '../core/sessions'
 import { playFarm } from './play'
 
 const OWNER = '13800000001'
-const HELPERS: [string, Role][] = [
+const HELPERS: [string, RoleCode][] = [
   ['13800000002', 'ORG_PIG_OPR'],
   ['13800000003', 'ORG_PIG_VIEW'],
 ]
