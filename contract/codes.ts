@@ -145,6 +145,7 @@ export const Due = {
   Breed: 20,
   BreedInHeat: 28,
   BreedAgain: 30,
+  CheckPregnancy: 40,
   Farrow: 60,
   Wean: 90,
   House: 120,

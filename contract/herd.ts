@@ -1,4 +1,5 @@
 import { get, gives, post } from './action'
+import type { Reason } from './codes'
 import { Id, Ids, List, Maybe, Num, Rec, Text } from './fields'
 
 /** Sows, their litters and what happens to them. */
@@ -127,7 +128,7 @@ export const ListPigBuildStateMilestone = get(
 export const searchDict = get(
   '/api/ep/searchDict',
   { keyId: Id },
-  gives<{ data: { reasonName: string; reason: { id: number; valData: string; comment: string }[] } }>(),
+  gives<{ data: { reasonName: string; reason: Reason[] } }>(),
 )
 
 // The herd

@@ -14,7 +14,6 @@ import { addEvent } from './model/events'
 import { mustSow, sowNow, type SowNow } from './model/sows'
 import { addFarrowing, wean } from './piglets'
 
-const PREGNANCY_CHECK = 40
 const DONE = '该待办已处理'
 
 /** Overdue rows name their list instead of the work. */
@@ -26,7 +25,7 @@ const kindsMeant: Record<number, number[]> = {
 /** A to-do rests on an event; once that is superseded, the to-do is done. Rows of an overdue list have no number. */
 function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string) {
   const days = cycleDays(ctx, sow.farm)
-  if (kind === PREGNANCY_CHECK) {
+  if (kind === Due.CheckPregnancy) {
     const checks = reminders(ctx, sow.farm).find(({ name }) => name === '孕检')
     const isOpen = sow.stage === Stage.Pregnant && checks && speaksOf(ctx, days, checks)(sow)
     return isOpen && (!todoId || todoId === String(sow.todo)) ? undefined : refuse(DONE)
@@ -45,12 +44,13 @@ const readBirths = reader(asked.addPigBorn.input)
 const readWeaning = reader(asked.addWeaningRec.input)
 const readFinish = reader(asked.finishFeedback)
 
-const Heat = { Again: 0, Mated: 1, NotYet: 2 } as const
+/** What is said of a sow that should be in heat. */
+export const Heat = { Again: 0, Mated: 1, NotYet: 2 } as const
 
 /** Does what the form for a single sow would do, with its own checks. */
 function confirm(ctx: Context, who: Who, sow: SowNow, kind: number, day: string, sent: object) {
   const form = { ...sent, pigId: sow.id }
-  if (kind === PREGNANCY_CHECK)
+  if (kind === Due.CheckPregnancy)
     return checkPregnancy(ctx, who, readCheck({ ...form, pregnancyTestDate: day }))
   if (kind === Due.Farrow) return addFarrowing(ctx, who, readBirths({ ...form, bornDate: day }))
   if (kind === Due.Wean) return wean(ctx, who, readWeaning({ ...form, weaningDate: day }))

@@ -23,7 +23,7 @@ import {
   type CycleDays,
   type Duty,
 } from './model/duties'
-import { litters, type LitterNow } from './model/litters'
+import { litters, meanBirthWeight, type LitterNow } from './model/litters'
 import { herd } from './model/sows'
 
 /** 0..3 by the days of the last seven on which the farm wrote a record. */
@@ -116,7 +116,6 @@ function checksOn(ctx: Context, farm: number, days: CycleDays, day: string): Dut
     return { ...dutyOfSow(ctx, days, sow), start, end: addDays(start, checks.effect - 1), overdue: 0 }
   })
 }
-const PREGNANCY_CHECK = 40
 
 function todoItems(ctx: Context, farm: number, kind: number | null, day: string) {
   const today = ctx.today()
@@ -138,7 +137,7 @@ function todoItems(ctx: Context, farm: number, kind: number | null, day: string)
     }
 
   const suckling = new Map(litters(ctx, farm, { suckling: true }).map(litter => [litter.sow_id, litter.live]))
-  const isCheck = kind === PREGNANCY_CHECK
+  const isCheck = kind === Due.CheckPregnancy
   const due = isCheck ? checksOn(ctx, farm, days, day) : dutiesOn(ctx, farm, kind, day)
   return {
     pigList: due.flatMap(({ sow, start, end, ...duty }): TodoPigRow[] =>
@@ -158,7 +157,7 @@ function todoItems(ctx: Context, farm: number, kind: number | null, day: string)
               startDate: start,
               endDate: end,
               todoitemId: duty.todoId,
-              fixEventId: isCheck ? PREGNANCY_CHECK : duty.kind,
+              fixEventId: isCheck ? Due.CheckPregnancy : duty.kind,
               status: sow.sick ? '患病' : '健康',
               infantCurrentNumber: suckling.get(sow.id) ?? '',
               abnormalFlag: duty.overdue || '',
@@ -189,7 +188,7 @@ const waitingLitter = (litter: LitterNow, today: string): SubfieldRec => ({
   WeakNumber: litter.weak,
   mummyNumber: litter.mummy,
   deathNumber: litter.dead,
-  avgBornWeight: Number((litter.weight / (litter.normal + litter.weak || 1)).toFixed(2)),
+  avgBornWeight: meanBirthWeight(litter),
 })
 
 export const home: Service = (on, ctx) => {

@@ -67,7 +67,15 @@ export function cull(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addT
     mayLeave(ctx, sow)
     const day = checkDay(ctx, input.ttDate, sow.since)
     const stage = Stage.Culled
-    addEvent(ctx, who, { kind: 'cull', day, sow_id: sow.id, stage, pig_kind: 1, qty: 1, reason: cause })
+    addEvent(ctx, who, {
+      kind: 'cull',
+      day,
+      sow_id: sow.id,
+      stage,
+      pig_kind: PigKind.Sow,
+      qty: 1,
+      reason: cause,
+    })
   })
 }
 

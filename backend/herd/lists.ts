@@ -8,6 +8,7 @@ import { pageOf, pageSize } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { plainTag } from './checks'
+import { houses } from './houses'
 import { cycleDays, reminders, sowDuties, speaksOf } from './model/duties'
 import { litters } from './model/litters'
 import { everySow, herd, sowNow, type SowNow } from './model/sows'
@@ -181,11 +182,8 @@ const stages = [
 ]
 const states = Object.entries(healthNames).map(([id, statusName]) => ({ id: Number(id), statusName }))
 
-/** In order of creation: the first fitting house is preset in the forms. */
 const houseChoices = (ctx: Context, farm: number) =>
-  ctx.db
-    .prepare('select id, name "desc", type locType from house where farm = ? and gone = 0 order by id')
-    .all(farm) as { id: number; desc: string; locType: number }[]
+  houses(ctx, farm).map(({ id, name, type }) => ({ id, desc: name, locType: type }))
 
 export const lists: Service = (on, ctx) => {
   on.read(asked.ListPig_v2, (input, who) => {

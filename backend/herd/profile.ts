@@ -3,7 +3,7 @@ import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import { pageOf } from '../core/paging'
 import type { Service } from '../core/server'
-import { litters } from './model/litters'
+import { litters, meanBirthWeight } from './model/litters'
 
 interface Entry {
   id: number
@@ -56,7 +56,7 @@ export const profile: Service = (on, ctx) => {
       weakNumber: litter.weak,
       deathNumber: litter.dead,
       mummyNumber: litter.mummy,
-      averageWeight: Number((litter.weight / (litter.normal + litter.weak || 1)).toFixed(2)),
+      averageWeight: meanBirthWeight(litter),
     })),
   }))
   on.read(asked.getSinglePigWeaningRec, ({ pigId, pageIndex, pageSize }, who) => ({

@@ -9,7 +9,7 @@ import type { Service } from '../core/server'
 import { Check } from './breeding'
 import { cycleDays, dutyOfSow } from './model/duties'
 import type { Kind } from './model/events'
-import { litters, type LitterNow } from './model/litters'
+import { litters, meanBirthWeight, type LitterNow } from './model/litters'
 import { sowNow } from './model/sows'
 
 /** Records by month: the months that hold any, and the records of one, both newest first. */
@@ -88,8 +88,6 @@ const outcomes: Record<number, string> = {
   [Check.Empty]: '鉴定空怀',
 }
 
-const mean = (total: number, count: number) => (count ? Number((total / count).toFixed(2)) : 0)
-
 function nestRecord(ctx: Context, litter: LitterNow): NestRecord {
   const sow = litter.suckling && sowNow(ctx, litter.farm, litter.sow_id)
   return {
@@ -106,7 +104,7 @@ function nestRecord(ctx: Context, litter: LitterNow): NestRecord {
     mummyNumber: litter.mummy,
     malformationNumber: 0,
     totalWeight: litter.weight,
-    averageWeight: mean(litter.weight, litter.normal + litter.weak),
+    averageWeight: meanBirthWeight(litter),
     childrenWeight: litter.weights,
     currentNumber: litter.live,
     nestDeathNum: litter.died,

@@ -9,6 +9,7 @@ import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, checkTag, eachSow, kilos, mayLeave, plainTag, whole } from './checks'
+import { houses } from './houses'
 import { addEvent } from './model/events'
 import { herd, mustSow, type SowNow } from './model/sows'
 import { addLitter, inAll, noPiglets, type Births } from './piglets'
@@ -79,11 +80,9 @@ const readLitter = reader(asked.guideLitter)
 export function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGuide>) {
   const failPig: GuideFailure[] = []
   const failInfant: GuideFailure[] = []
-  const houses = ctx.db
-    .prepare('select id, type from house where farm = ? and gone = 0 order by id')
-    .all(who.farm) as { id: number; type: number }[]
+  const all = houses(ctx, who.farm)
   const firstHouse = (...types: number[]) =>
-    types.map(type => houses.find(house => house.type === type)).find(Boolean)?.id ?? null
+    types.map(type => all.find(house => house.type === type)).find(Boolean)?.id ?? null
   const houseFor = (stage: number | null) => {
     if (stage === Stage.Gilt) return firstHouse(HouseType.Gilts, HouseType.Mating)
     if (stage === Stage.Pregnant) return firstHouse(HouseType.Pregnant)
@@ -121,6 +120,7 @@ export function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.a
   }
   return { failPig, failInfant }
 }
+
 /** Parity and returns are counted from events, so an edited figure shifts what she brought along. */
 export function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updatePigprofile>) {
   const sow = mustSow(ctx, who.farm, input.pigId)

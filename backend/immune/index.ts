@@ -6,7 +6,7 @@ import type { Context } from '../core/context'
 import { daysBetween } from '../core/dates'
 import type { Service } from '../core/server'
 import { cycleDays, sowDuties } from '../herd/model/duties'
-import { litters, type LitterNow } from '../herd/model/litters'
+import { litters, meanBirthWeight } from '../herd/model/litters'
 import { herd } from '../herd/model/sows'
 import { addPlanItem, changePlan, plan, planItem, removePlanItem, stopPlanItem } from './plan'
 import { addUnplanned, confirmTodo, immuneRecord, immuneRecords, totalDose } from './shots'
@@ -158,9 +158,6 @@ function dueLitters(ctx: Context, farm: number, due: Set<number>): DueLitter[] {
       weakNumber: litter.weak,
       mummyNumber: litter.mummy,
       deathNumber: litter.dead,
-      averageWeight: meanWeight(litter),
+      averageWeight: meanBirthWeight(litter),
     }))
 }
-
-const meanWeight = ({ weight, normal, weak }: LitterNow) =>
-  normal + weak ? Math.round((weight / (normal + weak)) * 100) / 100 : 0

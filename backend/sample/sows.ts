@@ -1,6 +1,7 @@
 import { Due, HouseType, PigKind, Stage } from '@contract/codes'
 import { daysBetween } from '../core/dates'
 import { Check, checkPregnancy, mate } from '../herd/breeding'
+import { Heat } from '../herd/confirm'
 import { cull, recordDeath, sell } from '../herd/leaving'
 import type { Duty } from '../herd/model/duties'
 import { litters, type LitterNow } from '../herd/model/litters'
@@ -11,7 +12,6 @@ import { confirm, someHouse, someReason, type Day } from './day'
 
 const HERD = 64
 const BOARS = ['D01', 'D02', 'D03', 'D05']
-const Heat = { Again: 0, Mated: 1, NotYet: 2 }
 const houseOf: Record<number, number> = {
   [Stage.Gilt]: HouseType.Gilts,
   [Stage.Pregnant]: HouseType.Pregnant,

@@ -1,4 +1,4 @@
-import { BatchStage, HouseType, Stage } from '@contract/codes'
+import { BatchStage, Due, HouseType, Stage } from '@contract/codes'
 import type { Context } from '../../core/context'
 import { addDays, dayNumber, dayOf } from '../../core/dates'
 import { batches, type BatchNow } from './batches'
@@ -31,7 +31,7 @@ export const cycleDays = (ctx: Context, farm: number) =>
 
 /** What is to be done next with a sow, a weaned litter or the pigs of a pen. */
 export interface Duty {
-  kind: 20 | 28 | 30 | 60 | 90 | 120 | 130 | 140
+  kind: (typeof Due)[keyof typeof Due]
   /** The calendar's circle that counts it. */
   circle: 30 | 60 | 90 | 120 | 130 | 140
   todoId: string
@@ -56,28 +56,28 @@ interface Rule {
 
 /** The latest days are those at which the sow cards turn orange. */
 const sowRules = (days: CycleDays): Record<number, Rule> => ({
-  [Stage.Gilt]: { kind: 20, circle: 30, overdue: 17, first: days.gilt_days, last: 250 },
+  [Stage.Gilt]: { kind: Due.Breed, circle: 30, overdue: 17, first: days.gilt_days, last: 250 },
   // One heat cycle: she was in heat and not mated.
-  [Stage.Oestrus]: { kind: 28, circle: 30, overdue: 29, first: 21, last: 23 },
-  [Stage.Pregnant]: { kind: 60, circle: 60, overdue: 58, first: days.pregnant_days, last: 116 },
-  [Stage.Lactating]: { kind: 90, circle: 90, overdue: 88, first: days.weaning_days, last: 35 },
-  [Stage.Weaned]: { kind: 30, circle: 30, overdue: 29, first: days.empty_days, last: 9 },
-  [Stage.Aborted]: { kind: 30, circle: 30, overdue: 29, first: 21, last: 25 },
+  [Stage.Oestrus]: { kind: Due.BreedInHeat, circle: 30, overdue: 29, first: 21, last: 23 },
+  [Stage.Pregnant]: { kind: Due.Farrow, circle: 60, overdue: 58, first: days.pregnant_days, last: 116 },
+  [Stage.Lactating]: { kind: Due.Wean, circle: 90, overdue: 88, first: days.weaning_days, last: 35 },
+  [Stage.Weaned]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: days.empty_days, last: 9 },
+  [Stage.Aborted]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: 21, last: 25 },
   // She is in heat on the day of her return, and again at the end.
-  [Stage.Returned]: { kind: 30, circle: 30, overdue: 29, first: 0, last: 25 },
-  [Stage.Empty]: { kind: 30, circle: 30, overdue: 29, first: 0, last: 10 },
+  [Stage.Returned]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: 0, last: 25 },
+  [Stage.Empty]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: 0, last: 10 },
 })
-const litterRule: Rule = { kind: 120, circle: 120, overdue: 119, first: 0, last: 7 }
+const litterRule: Rule = { kind: Due.House, circle: 120, overdue: 119, first: 0, last: 7 }
 const batchRules = (days: CycleDays): Record<number, Rule> => ({
   [BatchStage.Nursery]: {
-    kind: 130,
+    kind: Due.EndNursery,
     circle: 130,
     overdue: 129,
     first: days.nursery_days,
     last: days.nursery_days + 7,
   },
   [BatchStage.Fattening]: {
-    kind: 140,
+    kind: Due.Sell,
     circle: 140,
     overdue: 139,
     first: days.fatten_days,

@@ -94,6 +94,10 @@ const atHand = remembered<LitterNow>(
   (a, b) => a.id - b.id,
 )
 
+/** Of its live-born piglets; 0 without any. */
+export const meanBirthWeight = ({ weight, normal, weak }: LitterNow) =>
+  Number((weight / (normal + weak || 1)).toFixed(2))
+
 export interface LitterPick {
   id?: number | null
   ids?: number[]
