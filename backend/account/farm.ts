@@ -3,6 +3,7 @@ import { ListUnits, UpdateUnits, updateUnitsBreedingTemp } from '@contract/accou
 import type { Taken } from '@contract/action'
 import { HouseType, houseTypeNames } from '@contract/codes'
 import { nearestPlaces, placeByNames } from '@contract/regions'
+import { addMessage } from '../chat'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -59,9 +60,7 @@ export function createFarm(ctx: Context, owner: number, profile: Profile) {
   const channel = ctx.db
     .prepare('insert into channel (farm, name, subhead, intro) values (?, ?, ?, ?)')
     .run(farm, '丰栏客服', '使用中的问题可以在这里提问', '这里可以询问使用中的问题，客服看到后会在这里回复。')
-  ctx.db
-    .prepare('insert into message (channel_id, author, text, at) values (?, ?, ?, ?)')
-    .run(channel.lastInsertRowid, '丰栏客服', encodeURI('您好，有问题请在这里留言。'), ctx.now())
+  addMessage(ctx, Number(channel.lastInsertRowid), '丰栏客服', encodeURI('您好，有问题请在这里留言。'))
 
   const { Gilts, Mating, Pregnant, Farrowing, Nursery, Fattening } = HouseType
   for (const locType of [Gilts, Mating, Pregnant, Farrowing, Nursery, Fattening])

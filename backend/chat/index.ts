@@ -2,6 +2,24 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 
+export interface Message {
+  id: number
+  channel_id: number
+  /** Null: the vet or the service staff. */
+  account_id: number | null
+  author: string
+  /** URI-encoded, as the app sends and reads it. */
+  text: string
+  at: number
+}
+
+export function addMessage(ctx: Context, channel: number, author: string, text: string, account?: number) {
+  const { lastInsertRowid } = ctx.db
+    .prepare('insert into message (channel_id, account_id, author, text, at) values (?, ?, ?, ?, ?)')
+    .run(channel, account ?? null, author, text, ctx.now())
+  return ctx.db.prepare('select * from message where id = ?').get(lastInsertRowid) as Message
+}
+
 /** Messages of others that this account has not read, by the farm's service channel. */
 export const unreadByChannel = (ctx: Context, who: Who) =>
   new Map(
@@ -28,7 +46,5 @@ export function answerChannel(ctx: Context, channel: number, answer: string) {
     .pluck()
     .get(channel)
   if (!name) refuse('没有找到该对话')
-  ctx.db
-    .prepare('insert into message (channel_id, author, text, at) values (?, ?, ?, ?)')
-    .run(channel, name, encodeURI(text), ctx.now())
+  addMessage(ctx, channel, name, encodeURI(text))
 }

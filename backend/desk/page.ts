@@ -2,19 +2,12 @@ import { priceKinds } from '@contract/prices'
 import { cityByCode } from '@contract/regions'
 import { sentMessages } from '../account/codes'
 import { isUnderMaintenance } from '../account/maintenance'
+import type { Message } from '../chat'
 import type { Context } from '../core/context'
 import { localMoment } from '../core/dates'
 import { html } from '../core/html'
 import { stillSick, symptomsOf, type DiseaseRow } from '../disease/records'
 import { pictureAddress } from '../pictures/store'
-
-interface Message {
-  channel_id: number
-  account_id: number | null
-  author: string
-  text: string
-  at: number
-}
 
 const LATEST_MESSAGES = 6
 

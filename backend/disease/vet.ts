@@ -1,20 +1,11 @@
 import type { Conversation, VetMessage } from '@contract/disease'
+import { addMessage, type Message } from '../chat'
 import type { Context } from '../core/context'
 import { localMoment } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 
 const VET = '值班兽医'
-
-interface Message {
-  id: number
-  channel_id: number
-  /** Null: the vet. */
-  account_id: number | null
-  author: string
-  text: string
-  at: number
-}
 
 const unreadByRecord = `
   select c.disease_id record, count(*) count, max(m.id) latest from channel c join message m on m.channel_id = c.id
@@ -97,13 +88,6 @@ export function replies(ctx: Context, who: Who, conversation: number | null, pag
   return list.map(shown)
 }
 
-function write(ctx: Context, channel: number, account: number | null, author: string, text: string) {
-  const { lastInsertRowid } = ctx.db
-    .prepare('insert into message (channel_id, account_id, author, text, at) values (?, ?, ?, ?, ?)')
-    .run(channel, account, author, text, ctx.now())
-  return ctx.db.prepare('select * from message where id = ?').get(lastInsertRowid) as Message
-}
-
 function decoded(text: string) {
   try {
     return decodeURI(text)
@@ -118,7 +102,7 @@ export function askVet(ctx: Context, who: Who, conversation: number | null, ques
   const { length } = decoded(question)
   if (length < 1 || length > 200) refuse('提问内容应为1到200个字')
   const farm = ctx.db.prepare('select name from farm where id = ?').pluck().get(who.farm) as string
-  return shown(write(ctx, channel, who.account, farm, question))
+  return shown(addMessage(ctx, channel, farm, question, who.account))
 }
 
 /** What the vet says, typed in at the desk. The first answer opens the record's conversation. */
@@ -132,6 +116,6 @@ export function answerDisease(ctx: Context, record: number, answer: string) {
       ctx.db.prepare('select id from channel where disease_id = ?').pluck().get(record) ??
       ctx.db.prepare('insert into channel (farm, disease_id, name) values (?, ?, ?)').run(farm, record, VET)
         .lastInsertRowid
-    write(ctx, Number(channel), null, VET, encodeURI(text))
+    addMessage(ctx, Number(channel), VET, encodeURI(text))
   })()
 }
