@@ -1,6 +1,7 @@
 import * as asked from '@contract/disease'
 import type { Context } from '../core/context'
 import { html, sendPage } from '../core/html'
+import { pageSize, rowsBefore } from '../core/paging'
 import type { Service } from '../core/server'
 import { isSigned, signatureOf } from '../core/signing'
 import { pictureAddress } from '../pictures/store'
@@ -17,9 +18,9 @@ import {
 import { symptoms, types } from './symptoms'
 import { askVet, conversations, replies } from './vet'
 
-const MOST_ROWS = 1000
+/** These lists count their pages from 0. */
 const rowsOf = ({ page, size }: { page: number | null; size: number | null }) =>
-  [Math.max(page ?? 0, 0), Math.min(Math.max(size ?? MOST_ROWS, 1), MOST_ROWS)] as const
+  [rowsBefore(page, size, 0), pageSize(size)] as const
 
 export const disease: Service = (on, ctx, app) => {
   on.read(asked.symptomTypes, () => ({ data: { symptomTypeList: types } }))
@@ -31,10 +32,8 @@ export const disease: Service = (on, ctx, app) => {
 
   on.read(asked.diseaseList, ({ disObjType, ...sent }, who) => {
     const kind = disObjType ?? asked.DiseaseKind.All
-    const [page, size] = rowsOf(sent)
-    return {
-      data: { disObjType: kind, pageIndex: page, disData: diseasePage(ctx, who, kind, page, size) },
-    }
+    const disData = diseasePage(ctx, who, kind, ...rowsOf(sent))
+    return { data: { disObjType: kind, pageIndex: sent.page ?? 0, disData } }
   })
   on.read(asked.diseaseDetail, ({ diseaseRecId }, who) => ({
     data: diseaseDetail(ctx, who.farm, diseaseRecId),

@@ -174,14 +174,20 @@ const pictureList = (ctx: Context, record: DiseaseRow) =>
   (JSON.parse(record.pictures) as string[]).map(name => pictureAddress(ctx, name))
 export const symptomsOf = (record: DiseaseRow) => symptomNames(JSON.parse(record.symptoms))
 
-export function diseasePage(ctx: Context, who: Who, kind: number, page: number, size: number): DiseaseItem[] {
+export function diseasePage(
+  ctx: Context,
+  who: Who,
+  kind: number,
+  before: number,
+  size: number,
+): DiseaseItem[] {
   const rows = ctx.db
     .prepare(
       `select d.*, count(*) objects, sum(o.qty) pigs from (select * from disease
            where farm = ? and (? = 0 or kind = ?) order by id desc limit ? offset ?) d
          join disease_obj o on o.disease_id = d.id group by d.id order by d.id desc`,
     )
-    .all(who.farm, kind, kind, size, page * size) as (DiseaseRow & { objects: number; pigs: number })[]
+    .all(who.farm, kind, kind, size, before) as (DiseaseRow & { objects: number; pigs: number })[]
   const sick = stillSick(ctx, who.farm)
   const unread = unreadAnswers(ctx, who)
   return rows.map(row => ({

@@ -36,10 +36,10 @@ export function vetUnread(ctx: Context, who: Who) {
   }
 }
 
-const messages = (ctx: Context, channel: number, page: number, size: number) =>
+const messages = (ctx: Context, channel: number, before: number, size: number) =>
   ctx.db
     .prepare('select * from message where channel_id = ? order by id desc limit ? offset ?')
-    .all(channel, size, page * size) as Message[]
+    .all(channel, size, before) as Message[]
 
 const shown = (message: Message): VetMessage => ({
   id: message.id,
@@ -78,10 +78,10 @@ const mustChannel = (ctx: Context, farm: number, id: number | null) =>
     .get(id, farm) as number | undefined) ?? refuse('没有找到该对话')
 
 /** Whoever sees the newest messages has read them all. */
-export function replies(ctx: Context, who: Who, conversation: number | null, page: number, size: number) {
+export function replies(ctx: Context, who: Who, conversation: number | null, before: number, size: number) {
   const channel = mustChannel(ctx, who.farm, conversation)
-  const list = messages(ctx, channel, page, size)
-  if (page === 0 && list.length)
+  const list = messages(ctx, channel, before, size)
+  if (before === 0 && list.length)
     ctx.db
       .prepare('insert or replace into read_mark (account_id, channel_id, last_id) values (?, ?, ?)')
       .run(who.account, channel, list[0].id)
