@@ -2,7 +2,7 @@
 import { ref, type Ref } from 'vue'
 import { ExLoader } from '@/framework/loader'
 import { OpenToastMsg } from '@/framework/messages'
-import { usePages, type Paged } from '@/framework/pages'
+import { usePages, type Paged } from '@/framework/paging'
 import { ask, type AnswerText, type AnyReply } from '@/framework/requests'
 import { ExStorage } from '@/framework/storage'
 import type { Failure } from '@/services/operations'
