@@ -11,7 +11,7 @@ import { alert, busyToast, closePopover, closeToast, confirm, openInBrowser, run
 import { connectFail } from '@/framework/messages'
 import { settings } from '@/framework/settings'
 import { ExStorage } from '@/framework/storage'
-import { QX_adv } from '@/home/adverts'
+import { QX_adv } from '@/services/adverts'
 import { logInWithMessenger, loginPage } from './messengerLogin'
 
 /** `Check` has the log-in page show its entry, or hide it on phones without the messenger. */

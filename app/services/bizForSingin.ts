@@ -1,4 +1,4 @@
-import { service } from '@/services/operations'
+import { service } from './operations'
 
 /** The daily check-in and the points that it earns. */
 export class bizForSingin {
