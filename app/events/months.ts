@@ -1,7 +1,7 @@
 /** Records grouped by month. A month asks for its records when it is opened, and keeps them when it is closed. */
 import { ref, type Ref } from 'vue'
 import { ExLoader } from '@/framework/loader'
-import { OpenToastMsg } from '@/framework/messages'
+import { OpenToastMsg, say } from '@/framework/messages'
 import { usePages, type Paged } from '@/framework/paging'
 import { ask, type AnswerText, type AnyReply } from '@/framework/requests'
 import { ExStorage } from '@/framework/storage'
@@ -65,7 +65,7 @@ export function useMonths<Month, Item>(source: MonthSource<Month, Item>) {
           return null
         }
         const rows = rowsOf(answer)
-        if (!rows.length && noRecordsText) OpenToastMsg(5, noRecordsText, 2000)
+        if (!rows.length && noRecordsText) say(noRecordsText)
         complete = page * recordsAPage >= (source.count?.(month) ?? pagesOf(answer) * recordsAPage)
         if (complete && monthKey) ExStorage.Remove(monthKey)
         return rows

@@ -1,6 +1,6 @@
 /** Small helpers of the pages. Those that take an element's id serve callers in other pages, which know only the id. */
-import { alert, Middle, run } from '@phone/page'
-import { OpenToastMsg } from './messages'
+import { alert, run } from '@phone/page'
+import { say } from './messages'
 import { ExStorage, write } from './storage'
 
 // ---- Style classes
@@ -13,7 +13,7 @@ export const removeAttr = removeType
 
 /** Unlocks a save button, which is locked by the class `donot` while its request is open. */
 export function backButtonState(id?: string) {
-  if (!id) return OpenToastMsg(Middle, '没有找到需要处理的ID', 2000)
+  if (!id) return say('没有找到需要处理的ID')
   const button = document.getElementById(id)
   if (!button?.classList.contains('donot')) return
   button.classList.remove('donot')
@@ -71,7 +71,7 @@ export const PUB_PigIdindexOfArray = (
 let tapped = false
 /** Runs the action unless this page ran one a moment ago. */
 export function noRepeatClick<T>(action: (value: T) => void, value: T, delay: number, message?: string) {
-  if (tapped) return OpenToastMsg(Middle, message || '请勿重复点击', 2000)
+  if (tapped) return say(message || '请勿重复点击')
   tapped = true
   setTimeout(() => (tapped = false), delay)
   action(value)

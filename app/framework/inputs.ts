@@ -2,9 +2,8 @@
  * What may be typed into a field. The first functions work on a text, for pages that keep their own state; those
  * further down work on a field of the page.
  */
-import { Middle } from '@phone/page'
 import { addObjType, fieldOf, removeObjType, removeType, setField } from './helpers'
-import { OpenToastMsg } from './messages'
+import { say } from './messages'
 import { ExStorage } from './storage'
 
 export const fix = (number: number | string, width = 0) => String(number).padStart(width, '0')
@@ -36,7 +35,6 @@ export function lengthProblem(text: string, limit: number) {
 // ---- The same for fields of the page
 
 type Field = HTMLInputElement | string
-const say = (problem: string) => OpenToastMsg(Middle, problem, 2000)
 
 const filter = (keep: (text: string) => string) => (field: Field) => {
   const element = fieldOf(field)

@@ -45,6 +45,8 @@ const shared = {
 const farm = messages(['请稍后', '失败', '重复请求', '超时'])
 export const ExMsg = { ...farm, ...shared, connectFail: afterFailure(farm.zqOpenToastMsg) }
 export const { OpenToastMsg, zqOpenToastMsg, connectFail } = ExMsg
+/** The usual message: in the middle, for two seconds. */
+export const say = (text?: string) => OpenToastMsg(Middle, text, 2000)
 
 const mall = messages(['请稍后', '失败'])
 /** The edition of the discover, mall and checkout pages. */

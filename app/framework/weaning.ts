@@ -1,8 +1,7 @@
 /** Piglet counts of a weaning: what leaves a litter without being weaned was sold or died. */
-import { Middle } from '@phone/page'
 import { addType, fieldOf, removeType, setField } from './helpers'
 import { onlyDigits } from './inputs'
-import { OpenToastMsg } from './messages'
+import { say } from './messages'
 
 /** What is wrong with the number of weaned piglets, what the field then holds, and how many piglets are left over. */
 export function checkWeaned(text: string, litter: number | null) {
@@ -36,7 +35,6 @@ export function leavingProblem(sold: string, dead: string, reason: string) {
 // ---- The same for the fields of a form, which are found by their ids
 
 type Field = HTMLInputElement | string
-const say = (problem: string) => OpenToastMsg(Middle, problem, 2000)
 const textOf = (id: string) => fieldOf(id)?.value ?? ''
 
 /** The counts depend on each other, so a change made here must not be taken for typing. */

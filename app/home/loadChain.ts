@@ -9,7 +9,7 @@ import { getLocalArray, getStatusArray, getStoneCondiArray, type ConditionDatas 
 import { dateAddDays, formatDate } from '@/framework/dates'
 import { checkFirstRun } from '@/framework/helpers'
 import { ExLoader } from '@/framework/loader'
-import { ExApp, OpenToastMsg } from '@/framework/messages'
+import { ExApp, say } from '@/framework/messages'
 import { parsed, type AnswerText } from '@/framework/requests'
 import { PUB_isCharge } from '@/framework/roles'
 import { ExStorage, takeText, write } from '@/framework/storage'
@@ -36,7 +36,6 @@ export interface Prices {
   土杂: string
 }
 
-const say = (text?: string) => OpenToastMsg(5, text, 2000)
 /** After a failure nobody may still wait for this page's requests. */
 function stopWaiting() {
   ExLoader.ClearCount()

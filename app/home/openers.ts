@@ -1,7 +1,7 @@
 /** What the home tab and the reports leave behind for the window that they open. */
 import { openWindow } from '@phone/page'
 import { PUB_clearTaiCi } from '@/framework/inputs'
-import { OpenToastMsg } from '@/framework/messages'
+import { say } from '@/framework/messages'
 import { PUB_BTNSAVE_ENABLE } from '@/framework/roles'
 import { write } from '@/framework/storage'
 
@@ -20,5 +20,5 @@ export function openHouses(openType: 'childCareQty' | 'adultQty') {
 
 export function openHerdImport() {
   if (PUB_BTNSAVE_ENABLE()) openWindow('addpig', 'AddPigs/addpig')
-  else OpenToastMsg(5, '抱歉 观察员无此权限', 2000)
+  else say('抱歉 观察员无此权限')
 }

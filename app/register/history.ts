@@ -1,5 +1,5 @@
 /** What has happened to one sow: a table for each kind of record, the newest hundred lines. */
-import { OpenToastMsg } from '@/framework/messages'
+import { say } from '@/framework/messages'
 import { ask, type AnyReply } from '@/framework/requests'
 import { bizPigRec } from '@/services/bizPigRec'
 
@@ -17,7 +17,7 @@ const kilos = (weight: Cell) => `${weight ?? ''}公斤`
 
 function linesOf<Data>(answer: AnyReply & { data: Data }, lines: (data: Data) => Cell[][]) {
   if (answer.result === 1) return lines(answer.data)
-  OpenToastMsg(5, answer.msg, 2000)
+  say(answer.msg)
   return null
 }
 

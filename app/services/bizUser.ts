@@ -11,7 +11,7 @@ import type {
 } from '@contract/account'
 import type { Input } from '@contract/action'
 import { isPhone } from '@/framework/inputs'
-import { OpenToastMsg } from '@/framework/messages'
+import { say } from '@/framework/messages'
 import { plainRequest, query, simpelGet } from '@/framework/requests'
 import { APP_ID, settings } from '@/framework/settings'
 import { environmentOf, ExStorage, write } from '@/framework/storage'
@@ -151,7 +151,7 @@ export class bizUser {
     const complaint = !mobile
       ? '请输入您的手机号码'
       : !isPhone(mobile) && '您输入的手机号码格式不对,请重新输入.'
-    if (complaint) OpenToastMsg(5, complaint, 2000)
+    if (complaint) say(complaint)
     return !complaint
   }
 }

@@ -1,6 +1,6 @@
 /** The rows from which the shared lists let the user choose. */
 import type { ConditionDatas } from '@/framework/codes'
-import { OpenToastMsg } from '@/framework/messages'
+import { say } from '@/framework/messages'
 import { ask, type AnyReply } from '@/framework/requests'
 import { read } from '@/framework/storage'
 import { bizPigManage } from './bizPigManage'
@@ -57,7 +57,7 @@ type Answer<Data> = AnyReply & { data: Data }
 /** A refusal is shown and leaves the list empty. */
 function rowsIn<Data>(answer: Answer<Data>, rows: (data: Data) => Row[]) {
   if (answer.result === 1) return rows(answer.data)
-  OpenToastMsg(5, answer.msg, 2000)
+  say(answer.msg)
   return []
 }
 type Reasons = Answer<{ reason: { id: number; valData: string }[] }>

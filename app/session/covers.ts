@@ -4,7 +4,7 @@ import { cachePictures, clearPictureCache } from '@phone/pictures'
 import type { EnvEntry } from '@contract/account'
 import type { Reply } from '@contract/action'
 import type { dynamicCover } from '@contract/adverts'
-import { connectFail, OpenToastMsg } from '@/framework/messages'
+import { connectFail, say } from '@/framework/messages'
 import { parsed, plainRequest } from '@/framework/requests'
 import { APP_ID } from '@/framework/settings'
 import { ExStorage, read, write } from '@/framework/storage'
@@ -29,7 +29,7 @@ const anyOf = (pictures: { url: string }[]) =>
   pictures[Math.round(Math.random() * (pictures.length - 1))]?.url
 
 async function keep(answer: Reply<typeof dynamicCover>) {
-  if (!answer.success) return OpenToastMsg(5, answer.msg, 2000)
+  if (!answer.success) return say(answer.msg)
   const { version, imgs, showUrl } = answer.result.data
   const known = read<Choice>('defauImgCache')?.curVersion
   if (version && known && version !== known) {

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { isPhone, lengthProblem } from '@/framework/inputs'
-import { OpenToastMsg } from '@/framework/messages'
+import { say } from '@/framework/messages'
 
 const LENGTH = 11
 
@@ -13,7 +13,7 @@ export function useMobile(tooLong = lengthProblem('0'.repeat(LENGTH + 1), LENGTH
     text => {
       const problem = text.length > LENGTH ? tooLong : lengthProblem(text, LENGTH)
       if (!problem) return
-      OpenToastMsg(5, problem, 2000)
+      say(problem)
       mobile.value = ''
     },
     { flush: 'post' },

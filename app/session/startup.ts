@@ -1,6 +1,6 @@
 /** What the start page brings up to date behind its cover. */
 import type { bizUser } from '@/services/bizUser'
-import { connectFail, ExApp, OpenToastMsg } from '@/framework/messages'
+import { connectFail, ExApp, say } from '@/framework/messages'
 import { ask, parsed } from '@/framework/requests'
 import { ExStorage, saveEnvironment } from '@/framework/storage'
 
@@ -67,5 +67,5 @@ async function setClock(user: bizUser) {
   if (answer.result === 1) ExStorage.Set('timeCache', answer.data.diffDateTime)
   if (answer.result !== 0) return
   if (!ExStorage.Get('timeCache')) ExStorage.Set('timeCache', 0)
-  OpenToastMsg(5, answer.msg, 2000)
+  say(answer.msg)
 }

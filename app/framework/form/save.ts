@@ -1,7 +1,7 @@
 /** The way every form saves: once at a time, never by an observer, and with all entries kept when it is refused. */
 import { ref } from 'vue'
 import { ExLoader } from '../loader'
-import { OpenToastMsg, zqOpenToastMsg } from '../messages'
+import { say, zqOpenToastMsg } from '../messages'
 import type { AnyReply } from '../requests'
 import { PUB_BTNSAVE_ENABLE } from '../roles'
 
@@ -28,7 +28,7 @@ export function useSave({ observerText = '抱歉 观察员无此权限', everyon
     try {
       const answer = await send()
       if (answer.result === 1) return answer
-      OpenToastMsg(5, answer.msg, 2000)
+      say(answer.msg)
       return null
     } finally {
       saving.value = false

@@ -2,7 +2,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Bars, Pie } from '@phone/charts'
 import type { HerdFigures } from '@contract/herd'
-import { OpenToastMsg } from '@/framework/messages'
+import { say } from '@/framework/messages'
 import { ask } from '@/framework/requests'
 import { ExStorage } from '@/framework/storage'
 import {
@@ -36,7 +36,6 @@ const barLooks = {
   minimum: 0,
 }
 const BAR_COLOR = '#84f5d9'
-const say = (text?: string) => OpenToastMsg(5, text, 2000)
 
 export function useReports() {
   const market = new pigMarket()

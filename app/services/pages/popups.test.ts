@@ -7,6 +7,7 @@ import QX_readWritePop from './QX_readWritePop.vue'
 import QX_remindPop from './QX_remindPop.vue'
 
 const phone = vi.hoisted(() => ({
+  Middle: 5,
   run: vi.fn(),
   toast: vi.fn(),
   openWindow: vi.fn(),
