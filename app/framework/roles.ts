@@ -1,5 +1,6 @@
 /** Who may write. The back-end refuses observers too; here they see it before they have typed anything. */
 import type { RoleCode } from '@contract/codes'
+import { zqOpenToastMsg } from './messages'
 import { read } from './storage'
 
 /** The signed-in user, under `UserInfo`. */
@@ -16,6 +17,14 @@ export const currentUser = () => read<UserInfo>('UserInfo')
 export function PUB_isCharge() {
   const user = currentUser()
   return user !== null && !user.Role?.some(role => role.role_code === 'ORG_PIG_VIEW')
+}
+
+export const OBSERVER_REFUSED = '抱歉 观察员无此权限'
+/** The same, and says so to those who may not. */
+export function mayChange(refusal = OBSERVER_REFUSED, ms = 2000) {
+  const allowed = PUB_isCharge()
+  if (!allowed) zqOpenToastMsg(5, refusal, ms)
+  return allowed
 }
 
 /** The same; for those who may not, the save button of that id stops working. */

@@ -1,8 +1,7 @@
 /** What the home tab and the reports leave behind for the window that they open. */
 import { openWindow } from '@phone/page'
 import { PUB_clearTaiCi } from '@/framework/inputs'
-import { say } from '@/framework/messages'
-import { PUB_BTNSAVE_ENABLE } from '@/framework/roles'
+import { mayChange } from '@/framework/roles'
 import { write } from '@/framework/storage'
 
 /** Pregnant sows, or those of stage 4; of one reminder (`type`) or all of them. */
@@ -19,6 +18,5 @@ export function openHouses(openType: 'childCareQty' | 'adultQty') {
 }
 
 export function openHerdImport() {
-  if (PUB_BTNSAVE_ENABLE()) openWindow('addpig', 'AddPigs/addpig')
-  else say('抱歉 观察员无此权限')
+  if (mayChange()) openWindow('addpig', 'AddPigs/addpig')
 }

@@ -3,19 +3,19 @@ import { ref } from 'vue'
 import { ExLoader } from '../loader'
 import { say, zqOpenToastMsg } from '../messages'
 import type { AnyReply } from '../requests'
-import { PUB_BTNSAVE_ENABLE } from '../roles'
+import { OBSERVER_REFUSED, PUB_isCharge } from '../roles'
 
 /** The text of the first check that fails. */
 export const firstProblem = (checks: [failed: unknown, text: string][]) =>
   checks.find(([failed]) => failed)?.[1]
 
-export function useSave({ observerText = '抱歉 观察员无此权限', everyone = false } = {}) {
+export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = {}) {
   const saving = ref(false)
 
   /** Whether the form can go on; `problem` is what its checks found. */
   function passes(problem: () => string | undefined) {
     if (saving.value) return false
-    const found = everyone || PUB_BTNSAVE_ENABLE('') ? problem() : observerText
+    const found = everyone || PUB_isCharge() ? problem() : observerText
     if (found) zqOpenToastMsg(5, found, 2000)
     return !found
   }

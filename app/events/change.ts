@@ -1,15 +1,8 @@
-/** Who may add and change records, and the warning before a change. */
+/** The way from a listed record to the form that changes it. */
 import { expose, here, openWindow } from '@phone/page'
-import { zqOpenToastMsg } from '@/framework/messages'
 import { openPop } from '@/framework/popups'
-import { PUB_BTNSAVE_ENABLE } from '@/framework/roles'
+import { mayChange } from '@/framework/roles'
 import { ExStorage, write } from '@/framework/storage'
-
-export function mayChange(refusal = '抱歉 观察员无此权限', ms = 2000) {
-  const allowed = PUB_BTNSAVE_ENABLE('')
-  if (!allowed) zqOpenToastMsg(5, refusal, ms)
-  return allowed
-}
 
 interface Change {
   /** The name under which this page hears the answer to the warning. */
