@@ -52,15 +52,40 @@ export interface PigFarm {
 }
 export const currentFarm = () => read<PigFarm>('pigfarm')
 
-/** The farm's cycle days, under `pigFarmConfig`; an empty record when the log-in named none. */
-export interface PigFarmConfig {
-  cycleConfig?: {
-    weaningCycle: number
-    falsePregnancyCycle: number
-    nurseryCycle: number
-    fatteningCycle: number
-  }
+const noFarm: PigFarm = {
+  curPigfarmId: '',
+  curPigfarmName: '',
+  address: '',
+  provinceName: '',
+  cityId: '',
+  cityName: '',
+  districtName: '',
+  contactName: '',
+  countryId: '',
+  countryName: '',
+  latitude: '',
+  longitude: '',
 }
+export const keepFarm = (farm: Partial<PigFarm>) => write('pigfarm', { ...noFarm, ...farm })
+
+/** The farm's cycle days as the log-in and the profile name them. */
+export type CycleDays = Record<'weaning' | 'nonpregnant' | 'childCare' | 'fatten', string | number>
+/** The same under `pigFarmConfig`; an empty record when the log-in named none. */
+export interface PigFarmConfig {
+  cycleConfig?: Record<
+    'weaningCycle' | 'falsePregnancyCycle' | 'nurseryCycle' | 'fatteningCycle',
+    string | number
+  >
+}
+export const keepCycleDays = (days?: CycleDays) =>
+  write('pigFarmConfig', {
+    cycleConfig: days && {
+      weaningCycle: days.weaning,
+      falsePregnancyCycle: days.nonpregnant,
+      nurseryCycle: days.childCare,
+      fatteningCycle: days.fatten,
+    },
+  } satisfies PigFarmConfig)
 
 export const environmentOf = (key: EnvKey) => read<EnvEntry>(key)
 
@@ -115,38 +140,19 @@ export const Exconfig = {
     // An expired session leaves drafts behind, which are for the same account alone.
     if (ExStorage.Get('lastUser') !== String(reply.userId)) forgetAccount()
     ExStorage.Set('lastUser', reply.userId)
-    const { maxDays } = reply
     write('totalEventData', reply)
     ExStorage.Set('mytoken', reply.token)
     ExStorage.Set('EnvVersion', reply.EnvVersion)
     ExStorage.Set('userId', reply.userId)
-    write('pigfarm', {
+    keepFarm({
       curPigfarmId: String(reply.UnitId ?? ''),
       curPigfarmName: reply.UnitName ?? '',
       address: reply.Address ?? '',
       provinceName: reply.provinceName ?? '',
-      cityId: '',
       cityName: reply.cityName ?? '',
       districtName: reply.districtName ?? '',
-      contactName: '',
-      countryId: '',
-      countryName: '',
-      latitude: '',
-      longitude: '',
-    } satisfies PigFarm)
-    write(
-      'pigFarmConfig',
-      maxDays
-        ? {
-            cycleConfig: {
-              weaningCycle: maxDays.weaning,
-              falsePregnancyCycle: maxDays.nonpregnant,
-              nurseryCycle: maxDays.childCare,
-              fatteningCycle: maxDays.fatten,
-            },
-          }
-        : {},
-    )
+    })
+    keepCycleDays(reply.maxDays)
     write('searchParam', {})
     saveEnvironment(environment)
     // Left over when the last session ended with its "expired" dialog open; this session needs its own.

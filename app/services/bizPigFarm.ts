@@ -1,6 +1,6 @@
 import type { UpdateUnits, updateUnitsBreedingTemp } from '@contract/account'
 import type { Input } from '@contract/action'
-import { currentFarm, write, type PigFarm } from '@/framework/storage'
+import { currentFarm, keepCycleDays, keepFarm, type CycleDays } from '@/framework/storage'
 import { farmId, service } from './operations'
 
 export interface FarmOfSession {
@@ -15,22 +15,7 @@ export interface FarmOfSession {
   latitude: string | number
   longitude: string | number
   /** Days, as the profile's fields hold them. */
-  cycleData?: Record<'weaning' | 'nonpregnant' | 'childCare' | 'fatten', string | number>
-}
-
-const noFarm: PigFarm = {
-  curPigfarmId: '',
-  curPigfarmName: '',
-  address: '',
-  provinceName: '',
-  cityId: '',
-  cityName: '',
-  districtName: '',
-  contactName: '',
-  countryId: '',
-  countryName: '',
-  latitude: '',
-  longitude: '',
+  cycleData?: CycleDays
 }
 
 /** The farm's profile and its breeding days. */
@@ -56,8 +41,7 @@ export class bizPigFarm {
   /** Keeps the farm as the session's current one, so that the next request already belongs to it. */
   setCurFarm = (farm: FarmOfSession) => {
     const { unitId, farmName, farmAddrs, farmContact, provinceName, cityName, districtName, cycleData } = farm
-    write('pigfarm', {
-      ...noFarm,
+    keepFarm({
       ...currentFarm(),
       curPigfarmId: String(unitId),
       curPigfarmName: farmName,
@@ -68,16 +52,8 @@ export class bizPigFarm {
       contactName: farmContact,
       latitude: String(farm.latitude),
       longitude: String(farm.longitude),
-    } satisfies PigFarm)
-    if (!cycleData) return
-    write('pigFarmConfig', {
-      cycleConfig: {
-        weaningCycle: cycleData.weaning,
-        falsePregnancyCycle: cycleData.nonpregnant,
-        nurseryCycle: cycleData.childCare,
-        fatteningCycle: cycleData.fatten,
-      },
     })
+    if (cycleData) keepCycleDays(cycleData)
   }
   Refresh = () => {
     this.unitId = farmId()
