@@ -113,11 +113,13 @@ export interface ConditionDatas {
   locationList: { contentId: string; dataArray: HouseRow[] }
 }
 
-/** Gilts, in heat or not, are one choice for the user, and so are all empty sows. */
+/** The stages as the user knows them: gilts, in heat or not, are one, and so are all empty sows. */
+export const KnownStage = { Gilts: '1,2', Lactating: '4', Empty: '6,7,8,9' } as const
+
 export const getStoneCondiArray = (stages: { id: number; name: string }[]) =>
   stages.map(({ id, name }): StageRow => {
-    if (name.includes('空怀')) return stageRow('6,7,8,9', '空怀')
-    if (name.includes('后备')) return stageRow('1,2', '引种后备')
+    if (name.includes('空怀')) return stageRow(KnownStage.Empty, '空怀')
+    if (name.includes('后备')) return stageRow(KnownStage.Gilts, '引种后备')
     return stageRow(id, name)
   })
 const stageRow = (id: number | string, name: string) => ({ id, name, title: name, value: id })

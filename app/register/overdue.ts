@@ -3,8 +3,6 @@ import type { PigListItem } from '@contract/herd'
 import { PUB_getfixeventIdByabnormal } from '@/framework/codes'
 import { ExStorage, read, write } from '@/framework/storage'
 
-const events: Record<number, number> = { 17: 20, 29: 30, 38: 40, 58: 60, 88: 90 }
-
 const todoOf = ({ abnormalInfo, nestInfo, ...sow }: PigListItem) => ({
   cycleName: sow.milestoneName,
   earTag1: sow.earTag1,
@@ -12,7 +10,7 @@ const todoOf = ({ abnormalInfo, nestInfo, ...sow }: PigListItem) => ({
   lastMilstoneId: sow.milestoneId,
   milestoneName: sow.milestoneName,
   locationDesc: sow.buildingMsg,
-  fixEventId: events[abnormalInfo?.abnormalEventId ?? 0],
+  fixEventId: Number(PUB_getfixeventIdByabnormal(abnormalInfo?.abnormalEventId ?? 0)) || undefined,
   days: abnormalInfo?.abnormalDays ?? '',
   bornDay: sow.bornDay ?? '',
   msDate: abnormalInfo?.abnormalDays ?? '',

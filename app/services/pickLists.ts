@@ -1,4 +1,5 @@
 /** The rows from which the shared lists let the user choose. */
+import { HouseType, houseTypeNames } from '@contract/codes'
 import type { ConditionDatas } from '@/framework/codes'
 import { say } from '@/framework/messages'
 import { ask, type AnyReply } from '@/framework/requests'
@@ -44,7 +45,8 @@ const Fostering = 34
 
 /** These lists number the pigs in a way of their own. */
 const pigKinds = rowsOf({ 1: '母猪', 2: '育肥猪', 3: '保育猪', 4: '哺乳猪仔' })
-const houseTypes = rowsOf({ 0: '后备', 1: '待配', 2: '妊娠', 3: '产房', 4: '保育', 5: '育肥', 7: '育成' })
+/** Without 观察, the type of houses that are made where no form asks for one. */
+const houseTypes = rowsOf(houseTypeNames).filter(({ id }) => id !== HouseType.Watch)
 function rowsOf(labels: Record<number, string>): Row[] {
   return Object.entries(labels).map(([id, label]) => ({ id: Number(id), label }))
 }

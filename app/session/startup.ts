@@ -1,5 +1,6 @@
 /** What the start page brings up to date behind its cover. */
 import type { bizUser } from '@/services/bizUser'
+import { fix } from '@/framework/inputs'
 import { connectFail, ExApp, say } from '@/framework/messages'
 import { ask, parsed } from '@/framework/requests'
 import { ExStorage, saveEnvironment } from '@/framework/storage'
@@ -57,8 +58,7 @@ export function loadEnvironment(user: bizUser) {
 /** "+0530" for a clock that is ahead of UTC by so much; UTC itself is "-0000". */
 export function zoneText(minutesBehind: number) {
   const minutes = Math.abs(minutesBehind)
-  const two = (number: number) => String(Math.floor(number)).padStart(2, '0')
-  return (minutesBehind < 0 ? '+' : '-') + two(minutes / 60) + two(minutes % 60)
+  return (minutesBehind < 0 ? '+' : '-') + fix(Math.floor(minutes / 60), 2) + fix(minutes % 60, 2)
 }
 
 async function setClock(user: bizUser) {

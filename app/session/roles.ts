@@ -1,5 +1,0 @@
-/** The roles that an owner can give to others. */
-export const roles = [
-  { code: 'ORG_PIG_VIEW', name: '观察员', may: '(查看当前猪场信息，无法进行数据操作与更改)' },
-  { code: 'ORG_PIG_OPR', name: '操作员', may: '(对当前猪场进行管理，处理待办，添加母猪等)' },
-] as const
