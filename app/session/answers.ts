@@ -1,11 +1,13 @@
 import { parsed, type AnswerText } from '@/framework/requests'
 
-type Send<A> = (success: (text: AnswerText<A>) => void, failure: () => void) => void
-
-/** Null when no answer came: the pages around the log-in have their own words for that. */
-export const answerTo = <A>(send: Send<A>) =>
+/** As `ask`, but null when no answer came: the pages around the log-in have their own words for that. */
+export const answerOrNull = <Inputs extends unknown[], A>(
+  operation: (...all: [...Inputs, success: (text: AnswerText<A>) => void, failure: () => void]) => unknown,
+  ...inputs: Inputs
+) =>
   new Promise<A | null>(resolve =>
-    send(
+    operation(
+      ...inputs,
       text => resolve(parsed(text)),
       () => resolve(null),
     ),
