@@ -37,4 +37,5 @@ export default ts.config(
   closed(['phone/**'], backend, app),
   closed(['contract/**'], backend, app, phone),
   closed(['backend/**'], app, phone),
+  closed(['tests/**'], backend),
 )

@@ -78,7 +78,7 @@ function build() {
     .digest('hex')
   if (existsSync(join(root, 'dist/main.js')) && read('.setup/built') === state) return
   console.log('Building the app ...')
-  const { ok, output } = quietly(process.execPath, ['scripts/build.mjs', 'scripts/compress.mjs'])
+  const { ok, output } = quietly(process.execPath, ['scripts/build.mjs'])
   if (!ok) fail(output, 'The app could not be built.')
   mark('built', state)
 }

@@ -4,19 +4,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { System } from '../../tests/system'
 import { OWNER, writeFarm } from './farm'
+import { median, type Measured } from './measured'
 
 const SMALL = 2500
 const LARGE = 10_000
 const ROUNDS = 60
 const IMPORTED = 2000
 const GOAL = 20
-
-export interface Measured {
-  what: string
-  figure: string
-  goal: string
-  met: boolean
-}
 
 type Request = (ask: Ask, round: number) => Promise<unknown>
 type Ask = (path: string, body?: object) => Promise<{ result: number; msg: string }>
@@ -45,8 +39,6 @@ const before: Record<string, Request> = {
   'the home tab after a new record': (ask, round) =>
     ask('/api/pigrecord/changeLocation.json', { locationId: 1, pigs: [{ id: round + 1 }] }),
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
 
 /** The back-end with a farm of so many sows, and its owner's requests. */
 async function onFarm<T>(sows: number, work: (ask: Ask) => Promise<T>) {

@@ -3,6 +3,7 @@ import { chromium, type Browser, type CDPSession } from '@playwright/test'
 import { build } from 'vite'
 import { System } from '../../tests/system'
 import { compress } from '../compress.mjs'
+import { median, type Measured } from './measured'
 
 const FOLDER = 'dist/bench'
 const ROUNDS = 15
@@ -16,8 +17,6 @@ const withBenchPages = {
       ? code.replace("'./*/pages/**/*.vue'", "['./*/pages/**/*.vue', '../scripts/bench/pages/*.vue']")
       : undefined,
 }
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
 
 export async function measurePhone() {
   await build({ logLevel: 'warn', plugins: [withBenchPages], build: { outDir: FOLDER, manifest: false } })
@@ -63,7 +62,7 @@ export async function measurePhone() {
 
     await page.waitForTimeout(4000)
     await call('openWindow', 'BenchWhole', 'BenchWhole')
-    const rows = []
+    const rows: Measured[] = []
     for (const slower of [1, 4]) {
       await devtools.send('Emulation.setCPUThrottlingRate', { rate: slower })
       const frames: number[] = []
