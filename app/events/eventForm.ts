@@ -20,7 +20,7 @@ export const useEventForm = () => ({
 })
 
 /** A list that opened a form for one of its sows, under `communitDatatWnd`. */
-export interface Opener {
+interface Opener {
   sourceName: string
   /** The function that lets it load again. */
   reFreshFunc: string

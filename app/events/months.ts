@@ -36,7 +36,7 @@ export interface MonthSource<Month, Item> {
   opensEachPage?: boolean
 }
 
-export interface ShownMonth<Month, Item> {
+interface ShownMonth<Month, Item> {
   id: number
   text: string
   month: Month

@@ -76,9 +76,9 @@ export const cycleDays = [
   },
 ] as const
 export type CycleDay = (typeof cycleDays)[number]
-export type DayField = CycleDay['field']
+type DayField = CycleDay['field']
 
-export type BasicField = 'name' | 'contact' | 'area' | 'detail'
+type BasicField = 'name' | 'contact' | 'area' | 'detail'
 export type FarmField = BasicField | DayField
 export const basicFields: BasicField[] = ['name', 'contact', 'area', 'detail']
 export const dayFields = cycleDays.map(({ field }) => field)

@@ -3,7 +3,7 @@ import { ExStorage } from '@/framework/storage'
 import type { CardName } from './cardKinds'
 
 /** What the herd list is open for. */
-export interface ListMode {
+interface ListMode {
   above?: 'filters' | 'search'
   card: CardName
   /** What can be done with the ticked sows, or the button that hands them to the page that asked. */

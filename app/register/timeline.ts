@@ -6,7 +6,7 @@ export interface Due {
   startDate?: string | null
   endDate?: string | null
 }
-export type DueState = 'ahead' | 'today' | 'open' | 'overdue'
+type DueState = 'ahead' | 'today' | 'open' | 'overdue'
 /** What the bubble says after "今", by its number of days. */
 export type Words = Record<DueState, (days: number) => string>
 

@@ -9,7 +9,7 @@ import { currentFarm, environmentOf, ExStorage } from '@/framework/storage'
 /** By the number that the service knows them by. */
 const platforms: Record<string, number> = { weixin: 1, qq: 2, weibo: 3, other: 4 }
 
-export interface ShareReport {
+interface ShareReport {
   modelName: string
   shareUrl: string
   /** Left out for what the service has no number for. */

@@ -3,7 +3,7 @@ import type { Input } from '@contract/action'
 import { currentFarm, keepCycleDays, keepFarm, type CycleDays } from '@/framework/storage'
 import { farmId, service } from './operations'
 
-export interface FarmOfSession {
+interface FarmOfSession {
   unitId: string | number
   farmName: string
   /** The address within the district. */

@@ -44,7 +44,7 @@ const birth = (
   childrenWeight,
 })
 
-export interface LitterQuery {
+interface LitterQuery {
   year_month: Value
   pageIndex: number
   pageSize: number

@@ -41,7 +41,7 @@ export function sendText(
   ctx.tell(`Text message to ${mobile}: ${text}`)
 }
 
-export function checkMobile(mobile: string) {
+function checkMobile(mobile: string) {
   if (!/^1\d{10}$/.test(mobile)) refuse('请填写正确的手机号')
 }
 

@@ -11,7 +11,7 @@ import { addHouse } from '../herd/houses'
 import type { CycleDays } from '../herd/model/duties'
 import { firstReminders, firstVaccines } from './newfarm'
 
-export interface FarmRow extends CycleDays {
+interface FarmRow extends CycleDays {
   id: number
   name: string
   contact: string

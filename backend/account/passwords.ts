@@ -44,4 +44,3 @@ export function passwordGuard(ctx: Context) {
     },
   }
 }
-export type PasswordGuard = ReturnType<typeof passwordGuard>

@@ -21,7 +21,7 @@ export function addMessage(ctx: Context, channel: number, author: string, text: 
 }
 
 /** Messages of others that this account has not read, by the farm's service channel. */
-export const unreadByChannel = (ctx: Context, who: Who) =>
+const unreadByChannel = (ctx: Context, who: Who) =>
   new Map(
     ctx.db
       .prepare<[number, number, number], [number, number]>(

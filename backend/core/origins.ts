@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import type { Context } from './context'
 
 /** The app itself, and the pages that run on the second port. */
-export function ownOrigins({ publicUrl, appOrigins }: Context['settings']) {
+function ownOrigins({ publicUrl, appOrigins }: Context['settings']) {
   const first = new URL(publicUrl)
   const second = secondAddress(publicUrl)
   return [first.origin, new URL(second).origin, ...appOrigins]

@@ -76,7 +76,7 @@ export function stillSick(ctx: Context, farm: number) {
   return sick
 }
 
-export interface NewDisease {
+interface NewDisease {
   disObj: { disObjId: number | null; disObjQty: number | null; disObjType: number | null }[]
   lastDays: number | null
   symptomId: number[]

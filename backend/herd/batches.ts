@@ -194,7 +194,7 @@ export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editC
   return settle(ctx, who, from.id, day)
 }
 
-export interface FinishedNursery {
+interface FinishedNursery {
   batchId: number | null
   day: string
   type: number | null

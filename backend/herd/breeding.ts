@@ -50,7 +50,7 @@ interface Mating {
 }
 
 /** The request names only the sow: it means the mating from which she is pregnant now. */
-export function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBreedRec>) {
+function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBreedRec>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const mating = ctx.db
     .prepare<[number], Mating>(
@@ -86,7 +86,7 @@ export function checkPregnancy(
   addEvent(ctx, who, { kind: 'check', day, sow_id: sow.id, stage, house_id, result, reason: cause })
 }
 
-export function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked.updateUnitRmd>) {
+function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked.updateUnitRmd>) {
   const reminder = ctx.db
     .prepare<[number | null, number], { id: number; type: number }>(
       'select id, type from reminder where id = ? and farm = ?',

@@ -29,7 +29,7 @@ export const houses = (ctx: Context, farm: number) =>
 const mustHouse = (ctx: Context, farm: number, id: number | null) =>
   houses(ctx, farm).find(house => house.id === id) ?? refuse('没有找到该栋舍')
 
-export const holdsBatches = (type: number) =>
+const holdsBatches = (type: number) =>
   type === HouseType.Nursery || type === HouseType.Fattening || type === HouseType.Growing
 
 /** Every house with its pigs; with a stage, `batchQty` counts the pens of that stage alone. */
@@ -175,13 +175,13 @@ export function addHouse(ctx: Context, farm: number, input: Taken<typeof asked.a
   return house
 }
 
-export function renameHouse(ctx: Context, who: Who, input: Taken<typeof asked.editPigLocation>) {
+function renameHouse(ctx: Context, who: Who, input: Taken<typeof asked.editPigLocation>) {
   const house = mustHouse(ctx, who.farm, input.locId)
   const name = freeHouseName(ctx, who.farm, input.roomId, house.id)
   ctx.db.prepare('update house set name = ? where id = ?').run(name, house.id)
 }
 
-export function removeHouse(ctx: Context, who: Who, input: Taken<typeof asked.deletePigLocation>) {
+function removeHouse(ctx: Context, who: Who, input: Taken<typeof asked.deletePigLocation>) {
   const house = mustHouse(ctx, who.farm, input.locId)
   const { pigQty, batchQty } = houseRows(ctx, who.farm).find(row => row.locId === house.id)!
   if (pigQty || batchQty) refuse('该舍还有猪，不能删除')
@@ -194,13 +194,13 @@ export function addPen(ctx: Context, who: Who, input: Taken<typeof asked.addColu
   return insertPen(ctx, house.id, freePenName(ctx, house.id, input.colName))
 }
 
-export function renamePen(ctx: Context, who: Who, input: Taken<typeof asked.editColumnsName>) {
+function renamePen(ctx: Context, who: Who, input: Taken<typeof asked.editColumnsName>) {
   const pen = mustPen(ctx, who.farm, input.colId)
   const name = freePenName(ctx, pen.house_id, input.colName, pen.id)
   ctx.db.prepare('update pen set name = ? where id = ?').run(name, pen.id)
 }
 
-export function removePen(ctx: Context, who: Who, input: Taken<typeof asked.removeColumns>) {
+function removePen(ctx: Context, who: Who, input: Taken<typeof asked.removeColumns>) {
   const pen = mustPen(ctx, who.farm, input.colId)
   if (batches(ctx, who.farm, { pen: pen.id }).length) refuse('该栏还有猪，不能删除')
   ctx.db.prepare('update pen set gone = 1 where id = ?').run(pen.id)

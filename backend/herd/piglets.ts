@@ -112,7 +112,7 @@ export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   if (isLate) setDay(ctx, sow.basis, day)
 }
 
-export function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePigBirthData>) {
+function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePigBirthData>) {
   const litter = litters(ctx, who.farm, { id: input.nestId })[0] ?? refuse('没有找到该窝记录')
   if (!litter.suckling) refuse('该窝已断奶，不能修改')
   const born = checkBirths(input)
@@ -203,7 +203,7 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   addEvent(ctx, who, { kind: 'wean', day, sow_id: sow.id, litter_id, stage, house_id, qty: weaned, weight })
 }
 
-export function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changePigWeaningData>) {
+function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changePigWeaningData>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const weaning = ctx.db
     .prepare<[number], { kind: string; litter_id: number }>('select kind, litter_id from event where id = ?')

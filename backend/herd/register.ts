@@ -77,7 +77,7 @@ const readFigures = reader(asked.guideFigures)
 const readLitter = reader(asked.guideLitter)
 
 /** A farm's first sows. One that is refused doesn't stop the others. */
-export function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGuide>) {
+function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGuide>) {
   const failPig: GuideFailure[] = []
   const failInfant: GuideFailure[] = []
   const all = houses(ctx, who.farm)
@@ -122,7 +122,7 @@ export function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.a
 }
 
 /** Parity and returns are counted from events, so an edited figure shifts what she brought along. */
-export function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updatePigprofile>) {
+function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updatePigprofile>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const tag = checkTag(ctx, who.farm, input.earTag1, sow.id)
   const parity = whole(input.fetus, 0, MOST_PARITIES, '胎次')
@@ -136,7 +136,7 @@ export function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.
     .run(tag, plainTag(input.earTag2) || null, breed, parity - sow.parity, returns - sow.returns, sow.id)
 }
 
-export function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarTag>) {
+function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarTag>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const tag = checkTag(ctx, who.farm, input.newEarTag1, sow.id)
   const tag2 = input.newEarTag2 === 'nil' ? sow.tag2 : plainTag(input.newEarTag2) || null
@@ -144,7 +144,7 @@ export function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adj
 }
 
 /** Corrects a mistaken stage, so the day may lie before earlier events. */
-export function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePigMilestone>) {
+function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePigMilestone>) {
   const stage = stageChoices.includes(input.milestoneId!) ? input.milestoneId! : refuse('请选择阶段')
   const day = checkDay(ctx, input.milestoneDate)
   return eachSow(ctx, who, input.pigId, sow => {

@@ -32,7 +32,7 @@ export const plan = (ctx: Context, farm: number) =>
     )
     .all(farm) as PlanRow[]
 
-export const mustItem = (ctx: Context, farm: number, id: number | null) =>
+const mustItem = (ctx: Context, farm: number, id: number | null) =>
   plan(ctx, farm).find(item => item.id === id) ?? refuse('没有找到该免疫程序')
 
 /** The day of a yearly item in a year; 29 February is the 28th in most. */
@@ -51,7 +51,7 @@ export const planItem = (ctx: Context, item: PlanRow): PlanItem => ({
   unenabled: Boolean(item.stopped),
 })
 
-export interface Timing {
+interface Timing {
   dose: number | null
   validDays: number | null
   days?: number | null

@@ -62,7 +62,7 @@ function writeShot(ctx: Context, who: Who, shot: Shot, objects: ShotObject[]) {
 
 const headsOf = (objects: { heads: number }[]) => objects.reduce((sum, object) => sum + object.heads, 0)
 
-export interface Confirmation {
+interface Confirmation {
   operType: number | null
   immuneId: number | null
   immuneDate: string
@@ -119,7 +119,7 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
   writeShot(ctx, who, shot, objects)
 }
 
-export interface Unplanned {
+interface Unplanned {
   vaccineId: number | null
   objType: number | null
   objIds: number[]

@@ -8,7 +8,7 @@ import { everySow, type SowNow } from '../herd/model/sows'
 import { plan, yearlyDay, type PlanRow } from './plan'
 
 /** A sow, litter or batch for which a plan item falls due. */
-export interface DueObject {
+interface DueObject {
   id: number
   day: string
   /** What makes this time different from the next: the year, the pregnancy, the farrowing; 0 = once in a life. */
@@ -17,7 +17,7 @@ export interface DueObject {
 }
 
 /** All that is due by one plan item on one day of the calendar. */
-export interface Todo {
+interface Todo {
   item: PlanRow
   /** The earliest due day. */
   day: string

@@ -27,7 +27,7 @@ const KINDS: [ending: string, mime: string, begins: (bytes: Buffer) => boolean][
 ]
 
 /** What the bytes are, whatever the file calls itself. */
-export const pictureKind = (bytes: Buffer) => KINDS.find(([, , begins]) => begins(bytes))
+const pictureKind = (bytes: Buffer) => KINDS.find(([, , begins]) => begins(bytes))
 
 export function keepPicture(ctx: Context, who: Who, bytes: Buffer) {
   const kind = pictureKind(bytes)

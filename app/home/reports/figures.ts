@@ -4,7 +4,7 @@ import type { getProductionSummaryReport, getSowAgeData, HerdFigures } from '@co
 import type { getReport, ReportMonthRow } from '@contract/home'
 import type { Production } from './productions'
 
-export type ParityRow = Given<typeof getSowAgeData>['data'][number]
+type ParityRow = Given<typeof getSowAgeData>['data'][number]
 export type EventCount = Given<typeof getProductionSummaryReport>['data'][number]
 export type HalfYear = Given<typeof getReport>['data']
 

@@ -21,7 +21,7 @@ export const Stock = 1
 export const Parity = 4
 export type ProductionReport = keyof typeof productions
 /** Each report's number is that of its chart too. */
-export type Report = typeof Stock | typeof Parity | ProductionReport
+type Report = typeof Stock | typeof Parity | ProductionReport
 
 type Placed = 'left' | 'top' | 'width' | 'height' | 'within'
 export type Drawing = { id: Report } & (

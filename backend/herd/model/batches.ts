@@ -66,7 +66,7 @@ const open = remembered<BatchNow>(
   (a, b) => a.id - b.id,
 )
 
-export interface BatchPick {
+interface BatchPick {
   id?: number | null
   pen?: number | null
   /** Open ones are in their pen; closed ones are found by this alone. */

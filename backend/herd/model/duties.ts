@@ -124,7 +124,7 @@ export function sowDuties(days: CycleDays, today: string) {
 export const dutyOfSow = (ctx: Context, days: CycleDays, sow: SowNow) => sowDuties(days, ctx.today())(sow)
 
 /** The end of nursery or the sale of the pigs of each pen. */
-export function batchDuties(days: CycleDays, today: string) {
+function batchDuties(days: CycleDays, today: string) {
   const rules = batchRules(days)
   return (batch: BatchNow) =>
     duty(rules[batch.stage], batch.born_on, today, { todoId: `b${batch.id}-${batch.stage}`, batch })

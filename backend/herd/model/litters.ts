@@ -98,7 +98,7 @@ const atHand = remembered<LitterNow>(
 export const meanBirthWeight = ({ weight, normal, weak }: LitterNow) =>
   Number((weight / (normal + weak || 1)).toFixed(2))
 
-export interface LitterPick {
+interface LitterPick {
   id?: number | null
   ids?: number[]
   sow?: number | null

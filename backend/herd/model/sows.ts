@@ -64,7 +64,7 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
 }
 
 /** A9 stands before A10. */
-export const byTag = (a: { tag: string; id: number }, b: { tag: string; id: number }) =>
+const byTag = (a: { tag: string; id: number }, b: { tag: string; id: number }) =>
   a.tag.length - b.tag.length || (a.tag < b.tag ? -1 : a.tag > b.tag ? 1 : a.id - b.id)
 
 const all = remembered<SowNow>(
