@@ -1,9 +1,10 @@
 /** What the forms of a sow's events share: whom, when and where to, and how a form ends once it is saved. */
 import { ref } from 'vue'
-import { alert, closeWindow, confirm, publish, run } from '@phone/page'
+import { closeWindow, confirm, publish, run } from '@phone/page'
 import { today } from '@/framework/dates'
 import type { House } from '@/framework/form/HouseLine.vue'
 import { useSave } from '@/framework/form/save'
+import { inform } from '@/framework/messages'
 import { ExStorage, read } from '@/framework/storage'
 
 export interface Sow {
@@ -34,7 +35,6 @@ interface Ending {
   title?: string
   close?(): void
 }
-const understood = '知道了'
 
 /** Whether the user goes on with another record; else the form closes. */
 export async function another(text: string, { reloadList, title = '', close = closeWindow }: Ending) {
@@ -49,7 +49,7 @@ export async function another(text: string, { reloadList, title = '', close = cl
 export async function changed(text: string, { reloadList }: Ending) {
   publish('QX_index_refresh')
   reloadList?.()
-  await alert('提示', text, understood)
+  await inform(text)
   closeWindow()
 }
 
@@ -58,6 +58,6 @@ export async function backTo(opener: Opener, text: string, { close = closeWindow
   publish('QX_index_refresh')
   run({ window: opener.sourceName, popover: 'content' }, opener.reFreshFunc)
   ExStorage.Remove('communitDatatWnd')
-  await alert('提示', text, understood)
+  await inform(text)
   close()
 }

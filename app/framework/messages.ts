@@ -1,5 +1,5 @@
 /** Short messages to the user, and what the app as a whole does when a session or a version has run out. */
-import { closeWindow, confirm, exitApp, Middle, networkState, openWindow, toast } from '@phone/page'
+import { alert, closeWindow, confirm, exitApp, Middle, networkState, openWindow, toast } from '@phone/page'
 import { send } from './http'
 import { ExLoader } from './loader'
 import { openPop } from './popups'
@@ -47,6 +47,8 @@ export const ExMsg = { ...farm, ...shared, connectFail: afterFailure(farm.zqOpen
 export const { OpenToastMsg, zqOpenToastMsg, connectFail } = ExMsg
 /** The usual message: in the middle, for two seconds. */
 export const say = (text?: string) => OpenToastMsg(Middle, text, 2000)
+/** One that stays until it was read. */
+export const inform = (text: string) => alert('提示', text, '知道了')
 
 const mall = messages(['请稍后', '失败'])
 /** The edition of the discover, mall and checkout pages. */

@@ -41,7 +41,7 @@ type Start =
   | [action: typeof Action.Pay, record: PayRecord]
   | [action: typeof Action.LogIn | typeof Action.Check]
 
-const say = (text: string) => void alert('提示', text)
+const tell = (text: string) => void alert('提示', text)
 const closeChoice = () => closePopover('QX_sharePop')
 
 export class Messenger {
@@ -85,7 +85,7 @@ export class Messenger {
     } catch (error) {
       closeToast()
       closeChoice()
-      say(`微信err:${error}`)
+      tell(`微信err:${error}`)
       return null
     }
   }
@@ -97,13 +97,13 @@ export class Messenger {
   }
 
   private async reportMissing() {
-    if (!this.dealersToo || ExStorage.Get('platform') !== '0') return say('您还未安装微信客户端')
+    if (!this.dealersToo || ExStorage.Get('platform') !== '0') return tell('您还未安装微信客户端')
     if ((await confirm('提示', '您还未安装微信客户端，是否安装微信客户端！')) === 0)
       openInBrowser(await installPage())
   }
 
   private async share(record: ShareRecord | undefined, to: Destination) {
-    if (!record?.title || !record.shareUrl) return say('获取分享数据出错')
+    if (!record?.title || !record.shareUrl) return tell('获取分享数据出错')
     const result = await shareLink({
       thumbnail: 'res://logo.jpg',
       link: record.shareUrl,
@@ -131,13 +131,13 @@ export class Messenger {
         closeChoice()
       })
     } catch (error) {
-      if (this.dealersToo) say(`分享回调错误：${error} ,参数：${JSON.stringify(report)}`)
+      if (this.dealersToo) tell(`分享回调错误：${error} ,参数：${JSON.stringify(report)}`)
     }
   }
 }
 
 async function pay({ param, weixinPaySucc, weixinPayFail }: PayRecord) {
-  const errCode = await payOrder(param).catch(error => say(`支付发生错误${error}`))
+  const errCode = await payOrder(param).catch(error => tell(`支付发生错误${error}`))
   closeToast()
   if (errCode === 0) {
     toast('支付成功！')
@@ -148,8 +148,8 @@ async function pay({ param, weixinPaySucc, weixinPayFail }: PayRecord) {
   }
 }
 async function payOrder(order: PayRecord['param']) {
-  if ((await supportsPay()) !== 0) return say('您的微信版本不支持支付')
-  if (!order) return say('支付发生错误：缺少支付令')
+  if ((await supportsPay()) !== 0) return tell('您的微信版本不支持支付')
+  if (!order) return tell('支付发生错误：缺少支付令')
   const { errCode } = await payWithMessenger(typeof order === 'string' ? order : JSON.stringify(order))
   return errCode
 }
