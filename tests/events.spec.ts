@@ -1,20 +1,5 @@
-import { expect, test, type Phone, type System } from './system'
+import { expect, test, type Phone } from './system'
 
-async function sows(system: System, stage: number, days: number, ...tags: string[]) {
-  const { token } = await system.login('13800000001')
-  for (const earTag1 of tags) {
-    const sow = {
-      buildingMsg: 3,
-      cycleId: stage,
-      days,
-      earTag1,
-      earTag2: '',
-      pigVarieties: 1,
-      pregnancyNum: 1,
-    }
-    expect(await system.request('/api/pigrecord/PigReg.json', token, sow)).toMatchObject({ result: 1 })
-  }
-}
 async function openRecords(phone: Phone, name: string) {
   await phone.signIn('13800000001')
   await phone.tab('管理')
@@ -25,7 +10,8 @@ test('two sows are mated one after the other, and one mating is changed afterwar
   phone,
   system,
 }) => {
-  await sows(system, 6, 5, 'EV1', 'EV2')
+  await system.addSow('EV1', 6, 5)
+  await system.addSow('EV2', 6, 5)
   await openRecords(phone, '配种记录')
   const list = phone.on('QX_pig_BreedList/content')
   await list.getByRole('button', { name: '添加记录' }).click()
@@ -67,7 +53,7 @@ test('a litter is weighed piglet by piglet, and keeps its weights when a stillbo
   phone,
   system,
 }) => {
-  await sows(system, 3, 114, 'EV3')
+  await system.addSow('EV3', 3, 114)
   await openRecords(phone, '产仔记录')
   const list = phone.on('QX_pig_BornList/QX_pig_BornList_content')
   await list.getByRole('button', { name: '添加记录' }).click()

@@ -2,17 +2,13 @@ import { expect, test } from './system'
 
 test.use({ geolocation: { latitude: 28.25, longitude: 113.08 }, permissions: ['geolocation'] })
 
-test.beforeEach(async ({ phone }) => {
-  // A farm without pigs is offered their import.
-  await phone.page.addLocatorHandler(phone.page.locator('.dialog', { hasText: '现在开始录入猪信息' }), () =>
-    phone.press('以后'),
-  )
-})
+test.beforeEach(({ phone }) => phone.declineImport())
 
 test('an account without a farm sets one up, and a refused cycle day costs it nothing', async ({
   phone,
   system,
 }) => {
+  await phone.enter()
   await phone.logIn('13800000004')
   const form = phone.on('QX_pigfarm_manage/content')
   const save = form.getByRole('button', { name: '保存' })

@@ -5,9 +5,8 @@ const home = (phone: Phone) => phone.on(`${shell}/QX_index_content`)
 
 /** A pregnant sow of the sample farm; gives back how many sows it then has. */
 async function registerSow(system: System, earTag1: string) {
+  await system.addSow(earTag1, 3, 30)
   const { token } = await system.login('13800000001')
-  const sow = { buildingMsg: 3, cycleId: 3, days: 30, earTag1, earTag2: '', pigVarieties: 1, pregnancyNum: 1 }
-  expect(await system.request('/api/pigrecord/PigReg.json', token, sow)).toMatchObject({ result: 1 })
   return (await system.request('/api/ep/getHomeSummary.json', token)).data.sowQty as number
 }
 

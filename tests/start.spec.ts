@@ -13,16 +13,6 @@ const ACCOUNT_KEYS = [
 ]
 const stored = (phone: Phone) => phone.page.evaluate(() => ({ ...localStorage }))
 
-async function enter(phone: Phone) {
-  await phone.open()
-  await phone.on('root').getByText('点击进入').click()
-}
-async function logIn(phone: Phone, mobile: string, password = PASSWORD) {
-  const login = phone.on('QX_login/content')
-  await login.getByPlaceholder('请输入您手机号').fill(mobile)
-  await login.getByPlaceholder('请输入您的密码').fill(password)
-  await login.getByRole('button', { name: '登录', exact: true }).click()
-}
 const home = (phone: Phone) => phone.on('QX_index_main').getByText('首页').first()
 
 /** The newest code that the back-end has sent to a number. */
@@ -37,19 +27,14 @@ async function register(system: System, mobile: string) {
   await system.request('/api/uic/UserRegister.json', '', { mobile, password: PASSWORD, key })
 }
 
-test.beforeEach(async ({ phone }) => {
-  // A farm without pigs is offered their import.
-  await phone.page.addLocatorHandler(phone.page.locator('.dialog', { hasText: '现在开始录入猪信息' }), () =>
-    phone.press('以后'),
-  )
-})
+test.beforeEach(({ phone }) => phone.declineImport())
 
 test('a new user registers with a code from a text message, sets the farm up and comes home', async ({
   phone,
   system,
 }) => {
   const mobile = '13900000001'
-  await enter(phone)
+  await phone.enter()
   await phone.on('QX_login/content').getByText('注册新用户').click()
   const form = phone.on('QX_register/content')
   await form.getByPlaceholder('请输入您手机号').fill(mobile)
@@ -77,10 +62,10 @@ test('a new user registers with a code from a text message, sets the farm up and
 })
 
 test('a session lasts until the log-out, which leaves nothing of the account', async ({ phone }) => {
-  await enter(phone)
-  await logIn(phone, '13800000001')
+  await phone.enter()
+  await phone.logIn('13800000001')
   await expect(home(phone)).toBeVisible()
-  await enter(phone)
+  await phone.enter()
   await expect(home(phone)).toBeVisible()
 
   await phone.openWindow('QX_userset')
@@ -91,7 +76,7 @@ test('a session lasts until the log-out, which leaves nothing of the account', a
   const left = await stored(phone)
   expect(ACCOUNT_KEYS.filter(key => key in left)).toEqual([])
   expect(JSON.stringify(left)).not.toContain('13800000001')
-  await enter(phone)
+  await phone.enter()
   await expect(phone.on('QX_login/content').getByText('注册新用户')).toBeVisible()
 })
 
@@ -107,7 +92,7 @@ test('whoever logs in after an expired session finds nothing of the last account
   await phone.openWindow('QX_SubAcct')
   await phone.press('好的')
 
-  await logIn(phone, '13800000003')
+  await phone.logIn('13800000003')
   await expect(home(phone)).toBeVisible()
   await expect.poll(async () => new Set(await windows())).toEqual(new Set(['root', 'QX_index_main']))
   await phone.openWindow('QX_userset')
@@ -119,11 +104,11 @@ test('whoever logs in after an expired session finds nothing of the last account
 test('who forgets the password is led to a new one by the fourth wrong try', async ({ phone, system }) => {
   const mobile = '13900000002'
   await register(system, mobile)
-  await enter(phone)
+  await phone.enter()
   const reset = phone.on('QX_user_retrieve/content')
   for (let wrong = 1; wrong <= 4; wrong++) {
     await expect(reset.getByText('提交')).toHaveCount(0)
-    await logIn(phone, mobile, `wrong${wrong}`)
+    await phone.logIn(mobile, `wrong${wrong}`)
     await expect(phone.toast('密码不正确')).toBeVisible()
     await expect(phone.toast('密码不正确')).toBeHidden()
   }
@@ -138,7 +123,7 @@ test('who forgets the password is led to a new one by the fourth wrong try', asy
 
 test("the messenger's user gives a number once and is known from then on", async ({ phone, system }) => {
   const mobile = '13900000003'
-  await enter(phone)
+  await phone.enter()
   const entry = phone.on('QX_login/content').getByLabel('微信登录')
   await entry.click()
   await phone.page.getByRole('button', { name: '允许' }).click()
@@ -151,7 +136,7 @@ test("the messenger's user gives a number once and is known from then on", async
   await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)
 
   await phone.page.evaluate(() => localStorage.clear())
-  await enter(phone)
+  await phone.enter()
   await entry.click()
   await phone.page.getByRole('button', { name: '允许' }).click()
   await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)

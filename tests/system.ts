@@ -91,6 +91,20 @@ export class System {
   }
   login = (mobile: string, password = PASSWORD) =>
     this.request('/api/uic/UserLogin.json', '', { mobile, password })
+  /** Registers a sow of the sample farm. */
+  async addSow(earTag1: string, stage: number, days: number) {
+    const { token } = await this.login('13800000001')
+    const sow = {
+      buildingMsg: 3,
+      cycleId: stage,
+      days,
+      earTag1,
+      earTag2: '',
+      pigVarieties: 1,
+      pregnancyNum: 1,
+    }
+    expect(await this.request('/api/pigrecord/PigReg.json', token, sow)).toMatchObject({ result: 1 })
+  }
 }
 
 /** A person with the phone in hand. */
@@ -110,20 +124,29 @@ export class Phone {
   async open() {
     await this.page.goto(this.address)
   }
-  /** From the cover through the log-in to whatever the account sees first. */
-  async logIn(mobile: string) {
+  /** Past the cover, to the home tab or the log-in. */
+  async enter() {
     await this.open()
     await this.on('root').getByRole('button', { name: '点击进入' }).click()
+  }
+  /** From the log-in to whatever the account sees first. */
+  async logIn(mobile: string, password = PASSWORD) {
     const form = this.on('QX_login/content')
     await form.getByPlaceholder('请输入您手机号').fill(mobile)
-    await form.getByPlaceholder('请输入您的密码').fill(PASSWORD)
+    await form.getByPlaceholder('请输入您的密码').fill(password)
     await form.getByRole('button', { name: '登录', exact: true }).click()
   }
-  /** The same to the home tab. */
+  /** From the cover to the home tab. */
   async signIn(mobile: string) {
+    await this.enter()
     await this.logIn(mobile)
     await this.on('QX_index_main/QX_index_content').getByText('总母猪数').waitFor()
   }
+  /** A farm without pigs is offered their import, at any moment after the log-in. */
+  declineImport = () =>
+    this.page.addLocatorHandler(this.page.locator('.dialog', { hasText: '现在开始录入猪信息' }), () =>
+      this.press('以后'),
+    )
   /** Changes the main screen; the footer ignores a tap that follows another one within a moment. */
   tab = (name: string) =>
     expect(async () => {
