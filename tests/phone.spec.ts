@@ -127,5 +127,7 @@ test('on a desktop the app is one phone that keeps its size; on a phone it fills
   }
   expect(await size(1400, 900)).toEqual([390, 844])
   expect(await size(1000, 700)).toEqual([390, 844])
+  await phone.open()
+  expect(await size(1000, 700)).toEqual([390, 700])
   expect(await size(360, 640)).toEqual([360, 640])
 })

@@ -8,6 +8,9 @@ import Layers from './Layers.vue'
 import { messages } from './messages'
 import { front, openWindow, START } from './windows'
 
+// As high as a phone, or as the desktop's screen allows; it stays so for the whole session.
+document.documentElement.style.setProperty('--height', `${Math.max(560, Math.min(844, innerHeight))}px`)
+
 const screen = document.querySelector<HTMLElement>('#screen')!
 setScreen(screen)
 listenToPages()
