@@ -21,7 +21,10 @@ const lonePages: Plugin = {
 export default defineConfig(({ isSsrBuild }) => ({
   plugins: [vue(), lonePages],
   resolve: { alias, dedupe: ['vue'] },
-  define: { __APP_VERSION__: JSON.stringify(version) },
+  define: {
+    __APP_VERSION__: JSON.stringify(version),
+    __BUILD__: JSON.stringify(Date.now().toString(36)),
+  },
   publicDir: isSsrBuild ? false : 'public',
   build: isSsrBuild
     ? { outDir: 'dist', emptyOutDir: false, target: 'node20' }

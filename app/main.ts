@@ -5,7 +5,7 @@ import { serveFrame } from '@phone/frame'
 import { closeWindow, expose } from '@phone/page'
 import BrokenPage from './framework/BrokenPage.vue'
 import { backButtonState, setLocatValue } from './framework/helpers'
-import { clearLocalStorage, connectFail } from './framework/messages'
+import { clearLocalStorage } from './framework/messages'
 import { openPop, openThePop } from './framework/popups'
 import SampleScreen from './framework/SampleScreen.vue'
 import { findPage, pages } from './pages'
@@ -43,8 +43,7 @@ serveFrame({
       module => module.default,
       error => {
         console.error(error)
-        void connectFail()
-        return BrokenPage
+        return () => h(BrokenPage, { missing: true })
       },
     )
     return { page: name, start: () => mount(component) }

@@ -25,6 +25,9 @@ export const openRemotePage = (name: string, address: string, place: Place = {})
 export const placePopover = (name: string, place: Place) => tell('placePopover', here.window, name, place)
 export const closePopover = (name = here.popover, window = here.window) => tell('closePopover', window, name)
 
+/** Loads this page anew, in its place. */
+export const reopenPage = () => tell('reopenPage')
+
 export interface BodyPage {
   name: string
   page: string

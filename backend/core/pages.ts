@@ -3,6 +3,8 @@ import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import type { Context } from './context'
 
+const LASTING = 'public, max-age=31536000, immutable'
+
 /** The built app, on both ports. */
 export function servePages(app: FastifyInstance, ctx: Context) {
   const { appFolder, publicUrl } = ctx.settings
@@ -24,11 +26,14 @@ export function servePages(app: FastifyInstance, ctx: Context) {
     cacheControl: false,
     setHeaders(reply, file) {
       // Built files carry a digest in their names; pages and the manifest don't.
-      const lasting = file.includes('/assets/')
-      reply.setHeader('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
+      reply.setHeader('cache-control', file.includes('/assets/') ? LASTING : 'no-cache')
     },
   })
 
+  // The phone names the build when it asks for a frame: then windows open without a network too.
+  app.get('/frame.html', (request, reply) =>
+    reply.header('cache-control', request.url.includes('?') ? LASTING : 'no-cache').sendFile('frame.html'),
+  )
   // The points pages are asked for by their own address; the frame finds the page by it.
   app.get('/:page(^QX_\\w+\\.html$)', (_request, reply) => reply.sendFile('frame.html'))
 }

@@ -5,6 +5,7 @@ import { later } from './queue'
 
 const SPARES = 4
 const QUIET_MS = 1000
+const RETRY_MS = 2000
 
 /** All frames lie side by side in one element, stacked by z-index: a frame that is moved would load anew. */
 let screen: HTMLElement
@@ -27,9 +28,16 @@ interface Spare {
 const spares: Spare[] = []
 
 function newSpare(): Spare {
-  const element = newElement('/frame.html')
+  const address = `/frame.html?${__BUILD__}`
+  const element = newElement(address)
   element.inert = true
   const side = new Promise<FrameSide>(ready => (element.ready = ready))
+  let there = false
+  void side.then(() => (there = true))
+  // Without a network the browser's own page came instead.
+  element.onload = () => {
+    if (!there) setTimeout(() => (element.src = address), RETRY_MS)
+  }
   screen.append(element)
   return { element, side }
 }
@@ -87,6 +95,7 @@ export class Frame {
     this.element = spare.element
     this.element.inert = false
     this.element.title = title
+    this.element.classList.add('loading')
     this.started = this.start(spare.side, after)
   }
 
@@ -97,6 +106,7 @@ export class Frame {
     this.page = page
     await after
     if (this.gone) return false
+    this.element.classList.remove('loading')
     side.start()
     this.side = side
     for (const job of this.waiting.splice(0)) later(job)

@@ -91,6 +91,19 @@ export function closeOthers(kept: string) {
   for (const { name } of [...stack]) if (name !== kept) closeWindow(name)
 }
 
+/** Starts a page anew in its place, for one whose code did not come. */
+export function reopenPage(old: Frame) {
+  const { window, popover } = old.opening
+  const win = find(window)
+  if (!win) return
+  const frame = new Frame(old.opening, popover ? win.frame.started : undefined)
+  frame.element.style.cssText = old.element.style.cssText
+  if (popover) win.popovers.set(popover, frame)
+  else win.frame = frame
+  old.remove()
+  void whenStarted(frame, () => (popover ? closePopover(window, popover) : closeWindow(window)))
+}
+
 export function openPopover(
   from: Frame,
   window: string,
