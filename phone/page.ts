@@ -25,6 +25,8 @@ export const openRemotePage = (name: string, address: string, place: Place = {})
 export const placePopover = (name: string, place: Place) => tell('placePopover', here.window, name, place)
 export const closePopover = (name = here.popover, window = here.window) => tell('closePopover', window, name)
 
+/** For a pop-up that has its answer and fades out: opened again meanwhile, it starts anew. */
+export const leavePopover = () => tell('leavePopover')
 /** Loads this page anew, in its place. */
 export const reopenPage = () => tell('reopenPage')
 

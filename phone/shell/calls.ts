@@ -22,6 +22,7 @@ export const calls: Record<string, Call> = {
   closePopover: (_from, _, window: string, name: string) => windows.closePopover(window, name),
   openBodies: (from, _, window: string, name: string, pages: BodyPage[], place: Place) =>
     windows.openBodies(from, window, name, pages, place),
+  leavePopover: from => void (from.leaving = true),
   reopenPage: from => windows.reopenPage(from),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),

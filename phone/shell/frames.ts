@@ -66,6 +66,8 @@ export class Frame {
   private waiting: (() => void)[] = []
   readonly channels: [string, Receive][] = []
   backKey: Receive | null = null
+  /** A pop-up that has its answer and fades out. */
+  leaving = false
 
   constructor(
     readonly opening: Opening,

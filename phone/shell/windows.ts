@@ -38,19 +38,25 @@ function arrange() {
   for (const [level, win] of stack.entries()) {
     const top = win === stack.at(-1)
     win.frame.show(top, level * 100)
-    let layer = level * 100
-    for (const [name, popover] of win.popovers) popover.show(top && !hiddenInBody(win, name), ++layer)
+    for (const [layer, [name, popover]] of layers(win).entries())
+      popover.show(top && !hiddenInBody(win, name), level * 100 + layer + 1)
   }
 }
 
-/** Keys go to what lies in front. */
+/** From the lowest to the highest: pop-ups lie above a body, also above one that came later. */
+const layers = ({ popovers }: Win) =>
+  [...popovers].sort(([, one], [, other]) => Number(isPopup(one)) - Number(isPopup(other)))
+/** A body lies below its window's header; what covers the header too is a pop-up. */
+const isPopup = ({ element }: Frame) => element.style.top === '0px'
+
+/** Keys go to what lies in front, unless the phone itself asks something. */
 function focusFront() {
   front()?.focus()
 }
 export function front() {
   const win = stack.at(-1)
   if (!win) return undefined
-  return [...win.popovers].filter(([name]) => !hiddenInBody(win, name)).at(-1)?.[1] ?? win.frame
+  return layers(win).findLast(([name]) => !hiddenInBody(win, name))?.[1] ?? win.frame
 }
 
 async function whenStarted(frame: Frame, close: () => void) {
@@ -115,7 +121,7 @@ export function openPopover(
   const win = find(window)
   if (!win) return
   const open = win.popovers.get(name)
-  if (open && open.opening.page === page) {
+  if (open && open.opening.page === page && !open.leaving) {
     win.popovers.delete(name)
     win.popovers.set(name, open)
     open.place(place)
@@ -175,11 +181,10 @@ export function selectBody(window: string, name: string, index: number) {
 export function back() {
   const win = stack.at(-1)
   if (!win) return
-  const popups = [...win.popovers].filter(([name]) => !hiddenInBody(win, name)).reverse()
-  for (const [name, frame] of popups) {
+  for (const [name, frame] of layers(win).reverse()) {
+    if (hiddenInBody(win, name)) continue
     if (frame.backKey) return frame.backKey(undefined as never)
-    // A body lies below its window's header; what covers the header too is a pop-up.
-    if (frame.element.style.top === '0px') return closePopover(win.name, name)
+    if (isPopup(frame)) return closePopover(win.name, name)
   }
   if (win.frame.backKey) return win.frame.backKey(undefined as never)
   closeWindow(win.name)

@@ -6,6 +6,7 @@ import QX_DatePicker from './QX_DatePicker.vue'
 const phone = vi.hoisted(() => ({
   run: vi.fn(),
   publish: vi.fn(),
+  leavePopover: vi.fn(),
   closePopover: vi.fn(),
   onBackKey: vi.fn(),
 }))

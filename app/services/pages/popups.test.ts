@@ -11,6 +11,7 @@ const phone = vi.hoisted(() => ({
   run: vi.fn(),
   toast: vi.fn(),
   openWindow: vi.fn(),
+  leavePopover: vi.fn(),
   closePopover: vi.fn(),
   onBackKey: vi.fn(),
 }))
