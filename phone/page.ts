@@ -27,6 +27,8 @@ export const closePopover = (name = here.popover, window = here.window) => tell(
 
 /** For a pop-up that has its answer and fades out: opened again meanwhile, it starts anew. */
 export const leavePopover = () => tell('leavePopover')
+/** Heard each time this page is seen again after another window or body page covered it. */
+export const onReturn = (heard: () => void) => follow(heard, 'hearReturn')
 /** Loads this page anew, in its place. */
 export const reopenPage = () => tell('reopenPage')
 
@@ -52,10 +54,10 @@ const exposed: Exposed = {}
 /** Says which functions, or objects of functions, other pages may run here. */
 export const expose = (functions: Exposed) => void Object.assign(exposed, functions)
 
-/** The phone calls this; a name may be dotted. */
+/** The phone calls this; a name may be dotted. "window." stands before a function that belongs to no object. */
 export function runExposed(name: string, args: unknown[]) {
   let owner: unknown = exposed
-  const steps = name.split('.')
+  const steps = name.replace(/^window\./, '').split('.')
   for (const step of steps.slice(0, -1)) owner = own(owner, step)
   const found = own(owner, steps.at(-1)!)
   if (typeof found === 'function') found.apply(owner, args)
@@ -73,7 +75,7 @@ export const subscribe = <T = string>(channel: string, heard: (message: T) => vo
 // Messages. They belong to the phone, so they outlive the page.
 export const Middle = 5
 export const toast = (text: string, ms = 2000, position = Middle) => tell('toast', text, ms, position)
-/** Stays until closed. */
+/** Stays until closed, or until the page is gone. */
 export const busyToast = (text: string) => tell('busyToast', text)
 export const closeToast = () => tell('closeToast')
 export const alert = (title: string, text: string, button = '确定') =>

@@ -117,6 +117,58 @@ test('a page that breaks while it starts, or does not exist, takes nothing else 
   await expect.poll(() => windows(phone)).toEqual(['root'])
 })
 
+test('a page whose code did not come can be asked for again, in its place', async ({ phone }) => {
+  const files = '**/assets/QX_SubAcctAdd_content*.js'
+  await phone.page.route(files, route => route.abort())
+  await phone.openWindow('QX_SubAcctAdd')
+  const body = phone.on('QX_SubAcctAdd/content')
+  await expect(body.getByText('页面没有加载出来，请检查网络')).toBeVisible()
+  await phone.page.unroute(files)
+  await body.getByRole('button', { name: '重试' }).click()
+  await body.getByPlaceholder('请输入短信邀请码').fill('1')
+  await expect(phone.on('QX_SubAcctAdd').getByRole('heading')).toBeInViewport()
+})
+
+test('a question can follow another one at once, and lies above a body that changes', async ({ phone }) => {
+  await phone.openWindow('QX_SubAcctAdd')
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  const question = phone.on('QX_SubAcctAdd/QX_remindPop')
+  const ask = async (popTitle: string) => {
+    const data = { popTitle, confirmTxt: '是', cancelTxt: '否' }
+    await form.evaluate(text => localStorage.setItem('remindPop', text), JSON.stringify({ data }))
+    await call(form, ['openPopover', 'QX_SubAcctAdd', 'QX_remindPop', 'QX_remindPop', {}])
+  }
+  await ask('第一问')
+  await question.getByRole('button', { name: '是' }).click()
+  await ask('第二问')
+  await expect(question.getByText('第二问')).toBeVisible()
+  await call(form, ['openPopover', 'QX_SubAcctAdd', 'content', 'QX_service', { top: 50 }])
+  await expect(phone.on('QX_SubAcctAdd/content').getByText('热线电话')).toBeVisible()
+  await question.getByRole('button', { name: '否' }).click()
+  await expect.poll(() => windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
+})
+
+test('a page that closes takes along what only it could end or answer', async ({ phone }) => {
+  await phone.openWindow('QX_userset')
+  const below = await inside(phone, 'QX_userset')
+  await call(below, ['hearReturn'])
+  await phone.openWindow('QX_SubAcctAdd')
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  await call(
+    form,
+    ['busyToast', '正在上传'],
+    ['confirm', '', '删除吗', ['是', '否']],
+    ['confirm', '', '已保存', ['好的']],
+  )
+  await expect(phone.page.locator('.dialog')).toContainText('删除吗')
+  await expect(phone.toast('正在上传')).toBeVisible()
+  await call(form, ['run', 'QX_SubAcctAdd', '', 'window.closeSelf', []])
+  await expect(phone.page.locator('.dialog')).toContainText('已保存')
+  await expect(phone.toast('正在上传')).toBeHidden()
+  await phone.press('好的')
+  expect(await heard(below)).toHaveLength(1)
+})
+
 test('on a desktop the app is one phone that keeps its size; on a phone it fills the screen', async ({
   phone,
 }) => {

@@ -1,7 +1,7 @@
 import type { BodyPage, Place } from '../page'
 import type { Host, Receive } from '../link'
 import { fillHistory } from './history'
-import { closeToast, covers, messages, showBusy, showDialog, showToast } from './messages'
+import { covers, endBusy, messages, showBusy, showDialog, showToast } from './messages'
 import { later } from './queue'
 import type { Frame } from './frames'
 import * as windows from './windows'
@@ -24,6 +24,7 @@ export const calls: Record<string, Call> = {
     windows.openBodies(from, window, name, pages, place),
   leavePopover: from => void (from.leaving = true),
   reopenPage: from => windows.reopenPage(from),
+  hearReturn: (from, answer) => void (from.returned = answer as Receive),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 
@@ -36,10 +37,10 @@ export const calls: Record<string, Call> = {
   subscribe: (from, answer, channel: string) => void from.channels.push([channel, answer as Receive]),
 
   toast: (_from, _, text: string, ms: number, position: number) => showToast(text, ms, position),
-  busyToast: (_from, _, text: string) => showBusy(text),
-  closeToast,
-  confirm: (_from, answer, title: string, text: string, buttons: string[]) =>
-    showDialog({ title, text, buttons, answer }),
+  busyToast: (from, _, text: string) => showBusy(text, from),
+  closeToast: endBusy,
+  confirm: (from, answer, title: string, text: string, buttons: string[]) =>
+    showDialog({ title, text, buttons, answer, page: from }),
 
   takeBackKey: (from, answer) => void (from.backKey = answer as Receive),
   freeBackKey: from => void (from.backKey = null),
@@ -99,7 +100,13 @@ export function pressBack() {
 
 function answering(frame: Frame, receive?: Receive): Answer {
   return value => {
-    if (!frame.gone) receive?.(value as never)
+    if (frame.gone) return
+    try {
+      receive?.(value as never)
+    } catch (error) {
+      // One page's fault; the others on the channel still hear.
+      console.error(error)
+    }
   }
 }
 

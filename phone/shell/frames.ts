@@ -1,6 +1,7 @@
 import type { FrameSide, Opening } from '../frame'
 import type { Place } from '../page'
 import type { Receive } from '../link'
+import { dropOrphans } from './messages'
 import { later } from './queue'
 
 const SPARES = 4
@@ -66,6 +67,8 @@ export class Frame {
   private waiting: (() => void)[] = []
   readonly channels: [string, Receive][] = []
   backKey: Receive | null = null
+  /** Hears when the page comes to the front again. */
+  returned: Receive | null = null
   /** A pop-up that has its answer and fades out. */
   leaving = false
 
@@ -129,6 +132,7 @@ export class Frame {
 
   /** A covered page keeps its state and its timers, but neither shows nor takes keys. */
   show(visible: boolean, layer: number) {
+    if (visible && this.element.style.visibility === 'hidden') this.returned?.(undefined as never)
     this.element.style.zIndex = String(layer)
     this.element.style.visibility = visible ? 'visible' : 'hidden'
     this.element.inert = !visible
@@ -141,5 +145,6 @@ export class Frame {
   remove() {
     this.gone = true
     this.element.remove()
+    dropOrphans()
   }
 }

@@ -6,10 +6,17 @@ interface Dialog {
   text: string
   buttons: string[]
   answer(button: number): void
+  page: Page
+}
+/** Who asked. */
+interface Page {
+  readonly gone: boolean
 }
 
 export const messages = reactive({
-  toast: null as null | { text: string; place: 'top' | 'middle' | 'bottom'; busy: boolean },
+  toast: null as null | { text: string; place: 'top' | 'middle' | 'bottom' },
+  /** Stays until its page ends it; a toast covers it for a while. */
+  busy: null as null | { text: string; page: Page },
   /** The first one is shown, the others wait for it. */
   dialogs: [] as Dialog[],
   /** What a page sees of the app when it was left. */
@@ -24,19 +31,19 @@ let timer = 0
 
 export function showToast(text: string, ms: number, position: number) {
   clearTimeout(timer)
-  messages.toast = { text, place: places[position] ?? 'middle', busy: false }
-  timer = window.setTimeout(closeToast, ms || 2000)
+  messages.toast = { text, place: places[position] ?? 'middle' }
+  timer = window.setTimeout(() => (messages.toast = null), ms || 2000)
 }
-export function showBusy(text: string) {
-  clearTimeout(timer)
-  messages.toast = { text, place: 'middle', busy: true }
-}
-export function closeToast() {
-  clearTimeout(timer)
-  messages.toast = null
-}
+export const showBusy = (text: string, page: Page) => void (messages.busy = { text, page })
+export const endBusy = () => void (messages.busy = null)
 
 export const showDialog = (dialog: Dialog) => void messages.dialogs.push(dialog)
+
+/** What only a page that is gone could end or answer goes with it; a notice stays until it was read. */
+export function dropOrphans() {
+  if (messages.busy?.page.gone) endBusy()
+  messages.dialogs = messages.dialogs.filter(({ page, buttons }) => !page.gone || buttons.length === 1)
+}
 
 /** Screens of the device and of other apps, above everything; the last one is on top. */
 interface Cover {

@@ -1,6 +1,6 @@
 import { Frame, refillSpares } from './frames'
 import type { BodyPage, Place } from '../page'
-import { showToast } from './messages'
+import { covers, messages, showToast } from './messages'
 
 /** Pages side by side, of which one is shown; each counts as a popover too. */
 interface Bodies {
@@ -51,7 +51,12 @@ const isPopup = ({ element }: Frame) => element.style.top === '0px'
 
 /** Keys go to what lies in front, unless the phone itself asks something. */
 function focusFront() {
-  front()?.focus()
+  if (!messages.dialogs.length && !covers.length) front()?.focus()
+}
+/** Who types in the front window goes on when something else closes. */
+function focusAfterClosing() {
+  const { activeElement } = document
+  if (!(activeElement instanceof HTMLIFrameElement) || activeElement.inert) focusFront()
 }
 export function front() {
   const win = stack.at(-1)
@@ -89,7 +94,7 @@ export function closeWindow(name: string) {
   for (const popover of win.popovers.values()) popover.remove()
   win.frame.remove()
   arrange()
-  focusFront()
+  focusAfterClosing()
   refillSpares()
 }
 
@@ -151,7 +156,7 @@ export function closePopover(window: string, name: string) {
   popover.remove()
   win.popovers.delete(name)
   arrange()
-  focusFront()
+  focusAfterClosing()
 }
 
 export function openBodies(from: Frame, window: string, name: string, pages: BodyPage[], place: Place) {
