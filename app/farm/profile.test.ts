@@ -161,9 +161,18 @@ describe('saving name and days at once', () => {
 it('lets a farm with fixed days change its pregnancy days alone', async () => {
   answers.ListUnits = { result: 1, data: [{ ...farm, isEnableUpdateDays: 0 }] }
   await open()
-  expect([...document.querySelectorAll('input')].filter(input => input.readOnly).map(({ id }) => id)).toEqual(
-    ['area', 'lactationDays', 'daysAfterLactation', 'estrusBreedingDays', 'childCareDays', 'fattenDays'],
-  )
+  expect(
+    [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
+      .filter(input => input.readOnly)
+      .map(({ id }) => id),
+  ).toEqual([
+    'area',
+    'lactationDays',
+    'daysAfterLactation',
+    'estrusBreedingDays',
+    'childCareDays',
+    'fattenDays',
+  ])
   await type('pregnantDays', '115')
   save()
   await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('QX_index_main'))

@@ -43,7 +43,7 @@ beforeEach(() => {
 
 it('saves only what has changed, and keeps what was typed when that is refused', async () => {
   createApp(QX_pig_info_content).mount(document.body)
-  const inputs = () => [...document.querySelectorAll('input')]
+  const inputs = () => [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
   const values = () => inputs().map(input => input.value)
   const runHere = (name: string) =>
     Object.assign({}, ...phone.expose.mock.calls.map(([functions]) => functions))[name]()
