@@ -51,9 +51,11 @@ export function serveFrame(pages: Pages) {
     start: () => loaded?.start(),
     run: runExposed,
   }
-  // A text field that the on-screen keyboard would cover comes back into view.
+  // A text field that the on-screen keyboard would cover comes back into view; what is in view stays where it is.
   addEventListener('resize', () => {
-    if (document.activeElement !== document.body) document.activeElement?.scrollIntoView({ block: 'center' })
+    const field = document.activeElement
+    if (field && field !== document.body && field.getBoundingClientRect().bottom > innerHeight)
+      field.scrollIntoView({ block: 'center' })
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
   addEventListener('click', () => tell('tapped'))
