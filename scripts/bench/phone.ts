@@ -30,7 +30,7 @@ export async function measurePhone() {
     await page.addInitScript('globalThis.__name = named => named')
     const devtools = await page.context().newCDPSession(page)
     await page.goto(system.address)
-    const start = page.frames().find(frame => frame.url().endsWith('/frame.html'))!
+    const start = page.frames().find(frame => frame.url().includes('/frame.html'))!
     await start.waitForSelector('#app > *')
 
     /** Asks the phone as the start page would, and gives the first message on a channel afterwards. */
