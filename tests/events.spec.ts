@@ -80,6 +80,7 @@ test('a litter is weighed piglet by piglet, and keeps its weights when a stillbo
   await phone.on('QX_pig_BornList/QX_remindPop').getByText('确定').click()
   await form.getByLabel('死胎').fill('1')
   await next.click()
+  await usual.locator('.van-popup__close-icon').click()
   await weights.getByRole('button', { name: '保存' }).click()
   await expect(phone.toast('修改成功')).toBeVisible()
   await expect(litter.locator('.figures')).toContainText(/死1.*1\.27公斤/)
