@@ -1,8 +1,10 @@
 import { expect, test } from '@playwright/test'
 import { System } from './system'
 
+const system = new System()
+test.afterEach(() => system.end())
+
 test('a back-end killed in the middle of writes keeps every answered one, and no half one', async () => {
-  const system = new System()
   await system.start()
   const { token } = await system.login('13800000001')
   const answered: string[] = []
@@ -37,5 +39,4 @@ test('a back-end killed in the middle of writes keeps every answered one, and no
   )
   for (const tag of answered) expect(kept.get(tag)).toEqual({ infantCurrentNumber: 10 })
   for (const [tag, litter] of kept) if (/^[K-N]\d/.test(tag as string)) expect(litter).not.toBeNull()
-  await system.end()
 })
