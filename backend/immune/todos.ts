@@ -60,25 +60,37 @@ interface Sow {
  * Every plan item walks through the whole herd, whose rows are wide. What the plan asks of a sow is kept beside the
  * herd's list, of which the model makes a new one as soon as a sow has changed.
  */
-const narrowed = new WeakMap<readonly SowNow[], Map<number, Sow>>()
-function sowsOf(ctx: Context, farm: number) {
+type Farrowing = [sow: number, event: number, day: string]
+interface Narrowed {
+  sows: Map<number, Sow>
+  /** By the day from which they are asked for: the latest farrowing of each sow. Earlier ones no longer count. */
+  farrowings: Map<string, Map<number, Farrowing>>
+}
+const narrowed = new WeakMap<readonly SowNow[], Narrowed>()
+function herdOf(ctx: Context, farm: number) {
   const list = everySow(ctx, farm)
-  let sows = narrowed.get(list)
-  if (sows) return sows
-  sows = new Map()
+  const known = narrowed.get(list)
+  if (known) return known
+  const sows = new Map<number, Sow>()
   for (const { id, stage, since, basis, entered_on } of list)
     if (inHerd(stage)) {
       const pregnantSince = stage === Stage.Pregnant ? since : undefined
       sows.set(id, { id, entered: entered_on, pregnantSince, pregnancy: basis })
     }
-  narrowed.set(list, sows)
-  return sows
+  const herd: Narrowed = { sows, farrowings: new Map() }
+  narrowed.set(list, herd)
+  return herd
 }
 
-/** The latest farrowing of each sow; earlier ones no longer count. */
 function farrowings(ctx: Context, farm: number, since: string) {
+  const { farrowings: known } = herdOf(ctx, farm)
+  let found = known.get(since)
+  if (!found) known.set(since, (found = farrowingsSince(ctx, farm, since)))
+  return found
+}
+function farrowingsSince(ctx: Context, farm: number, since: string) {
   const all = ctx.db
-    .prepare<[number, string], [sow: number, event: number, day: string]>(
+    .prepare<[number, string], Farrowing>(
       `select sow_id, id, day from event
          where farm = ? and kind = 'farrow' and day >= ? and void = 0 order by day, id`,
     )
@@ -88,7 +100,7 @@ function farrowings(ctx: Context, farm: number, since: string) {
 }
 
 function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[] {
-  const sows = sowsOf(ctx, farm)
+  const { sows } = herdOf(ctx, farm)
   // What fell due before she was typed in was her former owner's business.
   const ours = (sow: Sow | undefined, basis: number, day: string) =>
     sow && sow.entered <= day ? { id: sow.id, basis, day, heads: 1 } : null
