@@ -29,6 +29,13 @@ export interface DiseaseRow {
   close_reason: number | null
 }
 
+const animalsAtHand = (ctx: Context, farm: number) => [
+  ...litters(ctx, farm, { live: true }).map(litter => `${DiseaseKind.Litter} ${litter.id}`),
+  ...batches(ctx, farm).flatMap(({ id, cur }) =>
+    cur > 0 ? [`${DiseaseKind.Nursery} ${id}`, `${DiseaseKind.Fattening} ${id}`] : [],
+  ),
+]
+
 /**
  * The sick of each open record, by the record's id. Nobody has to tick off the dead and the sold: they drop out by
  * the diary. Pigs that went to another litter or pen are as sick as before.
@@ -60,12 +67,8 @@ export function stillSick(ctx: Context, farm: number) {
     lastLeft: number | null
   }[]
 
-  const present = new Set([
-    ...litters(ctx, farm, { live: true }).map(litter => `${DiseaseKind.Litter} ${litter.id}`),
-    ...batches(ctx, farm).flatMap(({ id, cur }) =>
-      cur > 0 ? [`${DiseaseKind.Nursery} ${id}`, `${DiseaseKind.Fattening} ${id}`] : [],
-    ),
-  ])
+  // Some of a litter or pen may have been sold or have died while the others are still there.
+  const present = new Set(patients.some(({ lastLeft }) => lastLeft) ? animalsAtHand(ctx, farm) : [])
   const sick = new Map<number, Set<number>>()
   for (const { id, record, animals, kind, lastLeft } of patients) {
     if (lastLeft && !present.has(`${kind} ${animals}`)) continue

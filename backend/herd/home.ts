@@ -14,6 +14,7 @@ import { endWeight } from './houses'
 import { batches } from './model/batches'
 import {
   calendarDay,
+  dueDays,
   cycleDays,
   duties,
   dutyOfSow,
@@ -80,9 +81,9 @@ function calendar(ctx: Context, farm: number) {
       ...Object.fromEntries(circles.map(circle => [circle, 0])),
       '-10': immunisations[offset],
     }
-  for (const duty of duties(ctx, farm)) {
-    const day = days[calendarDay(duty, today)]
-    if (day) day[`${duty.circle}`]!++
+  for (const [circle, start] of dueDays(ctx, farm)) {
+    const day = days[calendarDay(start, today)]
+    if (day) day[`${circle}`]!++
   }
   for (const day of week)
     if (!days[day]['-10'] && circles.every(circle => !days[day][circle])) {
@@ -101,7 +102,7 @@ const openDay = (ctx: Context, sent: string) => {
 function dutiesOn(ctx: Context, farm: number, circle: number | null, day: string): Duty[] {
   const urgency = (duty: Duty) => (duty.overdue ? `0${duty.end}` : '1') + duty.start
   return duties(ctx, farm)
-    .filter(duty => duty.circle === circle && calendarDay(duty, ctx.today()) === day)
+    .filter(duty => duty.circle === circle && calendarDay(duty.start, ctx.today()) === day)
     .map(duty => ({ duty, urgency: urgency(duty) }))
     .sort((a, b) => (a.urgency < b.urgency ? -1 : a.urgency > b.urgency ? 1 : 0))
     .map(({ duty }) => duty)

@@ -146,8 +146,23 @@ export function duties(ctx: Context, farm: number): Duty[] {
   ]
 }
 
+/** The circle and the expected day of each of them alone: the calendar counts thousands. */
+export function dueDays(ctx: Context, farm: number): [circle: Duty['circle'], start: string][] {
+  const days = cycleDays(ctx, farm)
+  const due = (rule: Rule, from: string, noHeatOn: string | null = null): [Duty['circle'], string] => [
+    rule.circle,
+    dayOf(startOf(rule, from, noHeatOn)),
+  ]
+  const [ofSows, ofBatches] = [sowRules(days), batchRules(days)]
+  return [
+    ...herd(ctx, farm).map(sow => due(ofSows[sow.stage], countsFrom(sow), sow.no_heat_on)),
+    ...litters(ctx, farm, { suckling: false, live: true }).map(litter => due(litterRule, litter.weaned_on!)),
+    ...batches(ctx, farm).map(batch => due(ofBatches[batch.stage], batch.born_on)),
+  ]
+}
+
 /** Open and overdue work stays on today until it is done. */
-export const calendarDay = (duty: Duty, today: string) => (duty.start <= today ? today : duty.start)
+export const calendarDay = (start: string, today: string) => (start <= today ? today : start)
 
 export interface Reminder {
   id: number
