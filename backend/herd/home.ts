@@ -1,4 +1,4 @@
-import { BatchStage, Due, Stage, stageName } from '@contract/codes'
+import { BatchStage, Due, stageName } from '@contract/codes'
 import * as asked from '@contract/home'
 import type { CalendarDay, HomeFigures, SubfieldRec, TodoBatchRow, TodoPigRow } from '@contract/home'
 import type { Context } from '../core/context'
@@ -25,7 +25,7 @@ import {
   type Duty,
 } from './model/duties'
 import { litters, meanBirthWeight, type LitterNow } from './model/litters'
-import { herd } from './model/sows'
+import { herd, sowCounts } from './model/sows'
 
 /** 0..3 by the days of the last seven on which the farm wrote a record. */
 function activeDegree(ctx: Context, farm: number) {
@@ -39,18 +39,16 @@ const sum = <Row>(rows: readonly Row[], heads: (row: Row) => number) =>
   rows.reduce((total, row) => total + heads(row), 0)
 
 function homeFigures(ctx: Context, farm: number): HomeFigures {
-  const sows = herd(ctx, farm)
-  const byStage: number[] = Array(Stage.Empty + 1).fill(0)
-  for (const sow of sows) byStage[sow.stage]++
+  const sows = sowCounts(ctx, farm)
   const piglets = (suckling: boolean) =>
     sum(litters(ctx, farm, { suckling, live: true }), litter => litter.live)
   const heads = (stage: number) => sum(batches(ctx, farm, { stage }), batch => batch.cur)
   return {
-    sowQty: sows.length,
-    reserveSowQty: byStage[Stage.Gilt] + byStage[Stage.Oestrus],
-    wait4deliverySowQty: byStage[Stage.Pregnant],
-    lactationSowQty: byStage[Stage.Lactating],
-    nonpregnantSowQty: sum(byStage.slice(Stage.Weaned), count => count),
+    sowQty: sows.all,
+    reserveSowQty: sows.reserve,
+    wait4deliverySowQty: sows.pregnant,
+    lactationSowQty: sows.lactating,
+    nonpregnantSowQty: sows.empty,
     lactationChildQty: piglets(true),
     fullGrownQty: piglets(false),
     childcareQty: heads(BatchStage.Nursery),

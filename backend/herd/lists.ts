@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Stage, breeds, dictionaries, inHerd, isEmptyStage, overdueNames, stageName } from '@contract/codes'
+import { Stage, breeds, dictionaries, inHerd, overdueNames, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { PigDetail, PigListItem } from '@contract/herd'
 import type { Context } from '../core/context'
@@ -11,7 +11,7 @@ import { plainTag } from './checks'
 import { houses } from './houses'
 import { cycleDays, reminders, sowDuties, speaksOf } from './model/duties'
 import { litters } from './model/litters'
-import { everySow, herd, sowNow, type SowNow } from './model/sows'
+import { everySow, herd, sowCounts, sowNow, type SowNow } from './model/sows'
 
 const Health = { Well: 1, Sick: 2 } as const
 const healthNames: Record<number, string> = { [Health.Well]: '健康', [Health.Sick]: '患病' }
@@ -133,14 +133,13 @@ function detail(ctx: Context, farm: number, id: number | null): PigDetail {
 }
 
 function figures(ctx: Context, farm: number) {
-  const sows = herd(ctx, farm)
-  const count = (test: (stage: number) => boolean) => sows.filter(sow => test(sow.stage)).length
+  const { all, reserve, pregnant, lactating, empty } = sowCounts(ctx, farm)
   return {
-    sowQty: sows.length,
-    reserveSowQty: count(stage => stage === Stage.Gilt || stage === Stage.Oestrus),
-    gestationQty: count(stage => stage === Stage.Pregnant),
-    lactationSowQt: count(stage => stage === Stage.Lactating),
-    nonpregnantSowQty: count(isEmptyStage),
+    sowQty: all,
+    reserveSowQty: reserve,
+    gestationQty: pregnant,
+    lactationSowQt: lactating,
+    nonpregnantSowQty: empty,
   }
 }
 

@@ -7,23 +7,12 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, kilos, reason, whole } from './checks'
 import { addEvent, type NewEvent } from './model/events'
-import { litters, type LitterNow } from './model/litters'
+import { litters, type Births, type LitterNow } from './model/litters'
 import { mustSow, type SowNow } from './model/sows'
 
 const MOST_BORN = 30
 const OTHER_RECORDS = '日期与其他记录不符'
 
-export interface Births {
-  normal: number
-  weak: number
-  dead: number
-  mummy: number
-  difficult: number
-  /** Single weights joined by ",", where they are known, and their sum. */
-  weights: string
-  weight: number
-  wait: number
-}
 export const noPiglets: Births = {
   normal: 0,
   weak: 0,

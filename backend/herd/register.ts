@@ -11,8 +11,9 @@ import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, checkTag, eachSow, kilos, mayLeave, plainTag, whole } from './checks'
 import { houses } from './houses'
 import { addEvent } from './model/events'
+import type { Births } from './model/litters'
 import { herd, mustSow, type SowNow } from './model/sows'
-import { addLitter, inAll, noPiglets, type Births } from './piglets'
+import { addLitter, inAll, noPiglets } from './piglets'
 
 const MOST_PARITIES = 30
 const stageChoices: number[] = [1, 2, 3, 4, 6, 7, 8, 9]

@@ -91,25 +91,24 @@ const DAYS_AFTER_NO_HEAT = 7
 const startOf = (rule: Rule, from: string, noHeatOn: string | null) =>
   Math.max(dayNumber(from) + rule.first, noHeatOn ? dayNumber(noHeatOn) + DAYS_AFTER_NO_HEAT : 0)
 
-function duty(
-  rule: Rule,
-  from: string,
-  today: string,
-  about: Pick<Duty, 'todoId' | 'sow' | 'litter' | 'batch'>,
-  noHeatOn: string | null = null,
-): Duty {
+/** A sow, a litter or a batch. */
+type Subject = Pick<Duty, 'sow' | 'litter' | 'batch'>
+const todoIdOf = ({ sow, litter, batch }: Subject) =>
+  sow ? String(sow.todo) : litter ? `l${litter.id}` : `b${batch!.id}-${batch!.stage}`
+
+function duty(rule: Rule, from: string, noHeatOn: string | null, today: string, subject: Subject): Duty {
   const start = startOf(rule, from, noHeatOn)
   const end = dayOf(Math.max(dayNumber(from) + rule.last, start))
   return {
     kind: rule.kind,
     circle: rule.circle,
-    todoId: about.todoId,
+    todoId: todoIdOf(subject),
     start: dayOf(start),
     end,
     overdue: end < today ? rule.overdue : 0,
-    sow: about.sow,
-    litter: about.litter,
-    batch: about.batch,
+    sow: subject.sow,
+    litter: subject.litter,
+    batch: subject.batch,
   }
 }
 
@@ -118,48 +117,41 @@ const countsFrom = (sow: SowNow) => (sow.stage === Stage.Gilt && sow.born_on) ||
 /** What is next for the sows of a farm with these lengths. */
 export function sowDuties(days: CycleDays, today: string) {
   const rules = sowRules(days)
-  return (sow: SowNow) =>
-    duty(rules[sow.stage], countsFrom(sow), today, { todoId: String(sow.todo), sow }, sow.no_heat_on)
+  return (sow: SowNow) => duty(rules[sow.stage], countsFrom(sow), sow.no_heat_on, today, { sow })
 }
 export const dutyOfSow = (ctx: Context, days: CycleDays, sow: SowNow) => sowDuties(days, ctx.today())(sow)
 
-/** The end of nursery or the sale of the pigs of each pen. */
-function batchDuties(days: CycleDays, today: string) {
-  const rules = batchRules(days)
-  return (batch: BatchNow) =>
-    duty(rules[batch.stage], batch.born_on, today, { todoId: `b${batch.id}-${batch.stage}`, batch })
-}
+/** The end of nursery or the sale of the pigs of a pen. */
 export const dutyOfBatch = (ctx: Context, days: CycleDays, batch: BatchNow) =>
-  batchDuties(days, ctx.today())(batch)
+  duty(batchRules(days)[batch.stage], batch.born_on, null, ctx.today(), { batch })
 
-const litterDuty = (today: string) => (litter: LitterNow) =>
-  duty(litterRule, litter.weaned_on!, today, { todoId: `l${litter.id}`, litter })
-
-/** Everything that is due on the farm, sooner or later; immunisation has its own plan. */
-export function duties(ctx: Context, farm: number): Duty[] {
+/** Goes through everything that is due on the farm, sooner or later; immunisation has its own plan. */
+function everyDue<Seen>(
+  ctx: Context,
+  farm: number,
+  see: (rule: Rule, from: string, noHeatOn: string | null, subject: Subject) => Seen,
+): Seen[] {
   const days = cycleDays(ctx, farm)
-  const today = ctx.today()
-  return [
-    ...herd(ctx, farm).map(sowDuties(days, today)),
-    ...litters(ctx, farm, { suckling: false, live: true }).map(litterDuty(today)),
-    ...batches(ctx, farm).map(batchDuties(days, today)),
-  ]
-}
-
-/** The circle and the expected day of each of them alone: the calendar counts thousands. */
-export function dueDays(ctx: Context, farm: number): [circle: Duty['circle'], start: string][] {
-  const days = cycleDays(ctx, farm)
-  const due = (rule: Rule, from: string, noHeatOn: string | null = null): [Duty['circle'], string] => [
-    rule.circle,
-    dayOf(startOf(rule, from, noHeatOn)),
-  ]
   const [ofSows, ofBatches] = [sowRules(days), batchRules(days)]
   return [
-    ...herd(ctx, farm).map(sow => due(ofSows[sow.stage], countsFrom(sow), sow.no_heat_on)),
-    ...litters(ctx, farm, { suckling: false, live: true }).map(litter => due(litterRule, litter.weaned_on!)),
-    ...batches(ctx, farm).map(batch => due(ofBatches[batch.stage], batch.born_on)),
+    ...herd(ctx, farm).map(sow => see(ofSows[sow.stage], countsFrom(sow), sow.no_heat_on, { sow })),
+    ...litters(ctx, farm, { suckling: false, live: true }).map(litter =>
+      see(litterRule, litter.weaned_on!, null, { litter }),
+    ),
+    ...batches(ctx, farm).map(batch => see(ofBatches[batch.stage], batch.born_on, null, { batch })),
   ]
 }
+
+export function duties(ctx: Context, farm: number): Duty[] {
+  const today = ctx.today()
+  return everyDue(ctx, farm, (rule, from, noHeatOn, subject) => duty(rule, from, noHeatOn, today, subject))
+}
+/** The circle and the expected day alone: the calendar counts thousands. */
+export const dueDays = (ctx: Context, farm: number) =>
+  everyDue(ctx, farm, (rule, from, noHeatOn): [circle: Duty['circle'], start: string] => [
+    rule.circle,
+    dayOf(startOf(rule, from, noHeatOn)),
+  ])
 
 /** Open and overdue work stays on today until it is done. */
 export const calendarDay = (start: string, today: string) => (start <= today ? today : start)

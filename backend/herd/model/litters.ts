@@ -4,8 +4,22 @@ import { prepared } from '../../core/database'
 import { remembered } from './memory'
 import { herd } from './sows'
 
+/** What a farrowing brought. */
+export interface Births {
+  normal: number
+  weak: number
+  dead: number
+  mummy: number
+  difficult: number
+  /** Single weights joined by ",", where they are known, and their sum in kg. */
+  weights: string
+  weight: number
+  /** Announced for fostering. */
+  wait: number
+}
+
 /** A litter as the diary has it today. */
-export interface LitterNow {
+export interface LitterNow extends Births {
   id: number
   farm: number
   sow_id: number
@@ -14,16 +28,6 @@ export interface LitterNow {
   code: string
   farrow_id: number
   born_on: string
-  normal: number
-  weak: number
-  dead: number
-  mummy: number
-  difficult: number
-  /** Single weights joined by ",", and their sum in kg. */
-  weights: string
-  weight: number
-  /** Announced for fostering. */
-  wait: number
   /** Heads fostered in and out, dead, sold and moved into pens; `live` are left. */
   in: number
   out: number

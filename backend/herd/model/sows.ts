@@ -88,6 +88,20 @@ export function herd(ctx: Context, farm: number): readonly SowNow[] {
   return departed < 0 ? sows : sows.slice(0, departed)
 }
 
+/** Heads of the herd by what is expected of them. */
+export function sowCounts(ctx: Context, farm: number) {
+  const sows = herd(ctx, farm)
+  const byStage: number[] = Array(Stage.Empty + 1).fill(0)
+  for (const sow of sows) byStage[sow.stage]++
+  return {
+    all: sows.length,
+    reserve: byStage[Stage.Gilt] + byStage[Stage.Oestrus],
+    pregnant: byStage[Stage.Pregnant],
+    lactating: byStage[Stage.Lactating],
+    empty: byStage.slice(Stage.Weaned).reduce((sum, count) => sum + count, 0),
+  }
+}
+
 /** A sow of the farm, also a departed one. */
 export const sowNow = (ctx: Context, farm: number, id: number | null): SowNow | undefined =>
   read(ctx, '+s.farm = ? and s.id = ?', farm, id)[0]
