@@ -5,6 +5,7 @@ import { openDatabase } from './core/database'
 import { secondAddress } from './core/origins'
 import { buildServer } from './core/server'
 import { readSettings } from './core/settings'
+import { signatureOf } from './core/signing'
 import { prepareData } from './firstdata'
 import { services } from './services'
 
@@ -24,7 +25,9 @@ async function start() {
     second.once('error', failed).listen(settings.port + 1, settings.host, done),
   )
   ctx.tell(`The farm app is open at ${settings.publicUrl}`)
-  ctx.tell(`Points pages: ${secondAddress(settings.publicUrl)}, desk: http://127.0.0.1:${settings.port}/desk`)
+  ctx.tell(
+    `Points pages: ${secondAddress(settings.publicUrl)}, desk: http://127.0.0.1:${settings.port}/desk?key=${signatureOf(ctx, 'desk')}`,
+  )
   ctx.tell(`Data file: ${settings.dataFile}, time zone: ${process.env.TZ}`)
   if (settings.host === '0.0.0.0')
     for (const net of Object.values(networkInterfaces()).flat())

@@ -54,8 +54,7 @@ export function serveFrame(pages: Pages) {
   // A text field that the on-screen keyboard would cover comes back into view; what is in view stays where it is.
   addEventListener('resize', () => {
     const field = document.activeElement
-    if (field && field !== document.body && field.getBoundingClientRect().bottom > innerHeight)
-      field.scrollIntoView({ block: 'center' })
+    if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
   addEventListener('click', () => tell('tapped'))

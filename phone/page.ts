@@ -52,7 +52,10 @@ type Exposed = { [name: string]: ((...args: never[]) => unknown) | Exposed }
 const exposed: Exposed = {}
 
 /** Says which functions, or objects of functions, other pages may run here. */
-export const expose = (functions: Exposed) => void Object.assign(exposed, functions)
+export function expose(functions: Exposed) {
+  for (const [name, one] of Object.entries(functions))
+    exposed[name] = typeof one === 'function' ? one : { ...(exposed[name] as Exposed), ...one }
+}
 
 /** The phone calls this; a name may be dotted. "window." stands before a function that belongs to no object. */
 export function runExposed(name: string, args: unknown[]) {

@@ -1,5 +1,6 @@
 /** The way from a listed record to the form that changes it. */
-import { expose, here, openWindow } from '@phone/page'
+import { openWindow } from '@phone/page'
+import { handOver } from '@/framework/handOff'
 import { openPop } from '@/framework/popups'
 import { mayChange } from '@/framework/roles'
 import { ExStorage, write } from '@/framework/storage'
@@ -15,21 +16,13 @@ interface Change {
 
 /** Lets the user change a listed record, once the warning is confirmed. */
 export function useChange({ listener, warning, form, key }: Change) {
-  function cbRemind(answer: 'confirm' | 'cancel') {
-    if (answer === 'confirm') openWindow(form)
-    else ExStorage.Remove(key)
-  }
-  expose({ [listener]: { cbRemind } })
   return (record: object) => {
     if (!mayChange()) return
     write(key, record)
-    write('remindPop', {
-      data: { popTitle: warning, cancelTxt: '取消', confirmTxt: '确定' },
-      sourceName: here.window,
-      sourcePopName: here.popover,
-      sourceObj: listener,
-      sourceHandler: 'cbRemind',
-    })
+    const texts = { popTitle: warning, cancelTxt: '取消', confirmTxt: '确定' }
+    handOver('remindPop', texts, [listener, 'cbRemind'], (answer: 'confirm' | 'cancel') =>
+      answer === 'confirm' ? openWindow(form) : ExStorage.Remove(key),
+    )
     openPop('QX_remindPop')
   }
 }

@@ -2,7 +2,15 @@
 import { closeWindow, confirm, Middle, openWindow, restartApp, toast } from '@phone/page'
 import { send, type HttpRequest } from './http'
 import { ExLoader } from './loader'
-import { clearLocalStorage, connectFail, ExApp, recordRequest, REPEAT_MS, type LastRequest } from './messages'
+import {
+  clearLocalStorage,
+  connectFail,
+  ExApp,
+  recordRequest,
+  REPEAT_MS,
+  say,
+  type LastRequest,
+} from './messages'
 import { settings } from './settings'
 import { currentFarm, ExStorage, read } from './storage'
 
@@ -443,3 +451,16 @@ export const ask = <Inputs extends unknown[], A>(
       problem => give(typeof problem === 'object' ? problem : { ...NO_ANSWER, msg: problem ?? '' }),
     )
   })
+
+/** The accepted answer; null when there is none, and then the user has been told why. */
+export async function wanted<Inputs extends unknown[], A extends AnyReply>(
+  operation: (
+    ...all: [...Inputs, success: (answer: AnswerText<A>) => void, failure: (problem?: Problem) => void]
+  ) => unknown,
+  ...inputs: Inputs
+) {
+  const answer = (await ask(operation, ...inputs)) as A
+  if (answer.result === 1) return answer
+  say(answer.msg)
+  return null
+}

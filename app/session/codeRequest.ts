@@ -2,7 +2,7 @@ import { toast } from '@phone/page'
 import type { SendCode } from '@contract/account'
 import type { Failure, Success } from '@/services/operations'
 import type { bizUser } from '@/services/bizUser'
-import { useCountdown } from './countdown'
+import { useCountdown } from '@/parts/countdown'
 
 type Send = (mobile: string, success: Success<typeof SendCode>, failure: Failure) => void
 

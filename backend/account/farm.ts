@@ -8,7 +8,7 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { addHouse } from '../herd/houses'
-import type { CycleDays } from '../herd/model/duties'
+import type { CycleDays } from '../model/duties'
 import { firstReminders, firstVaccines } from './newfarm'
 
 interface FarmRow extends CycleDays {

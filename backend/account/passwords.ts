@@ -3,7 +3,14 @@ import { promisify } from 'node:util'
 import type { Context } from '../core/context'
 import { Refusal, refuse } from '../core/replies'
 
-const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+const deriveNow = promisify<string, Buffer, number, Buffer>(scrypt)
+/** One after another: Node reads the app's files with the same few threads. */
+let last: Promise<unknown> = Promise.resolve()
+function derive(password: string, salt: Buffer, length: number) {
+  const next = last.then(() => deriveNow(password, salt, length))
+  last = next.catch(() => {})
+  return next
+}
 
 const saltAndHash = (salt: Buffer, hash: Buffer) => `${salt.toString('hex')}:${hash.toString('hex')}`
 

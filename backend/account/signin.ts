@@ -66,7 +66,7 @@ export const signIn: Service = (on, ctx) => {
     const hash = await hashOf(newPwd)
     inOneStep(ctx.db, () => {
       useCode(ctx, code)
-      ctx.db.prepare('update account set password = ? where id = ?').run(hash, account.id)
+      ctx.db.prepare('update account set password = ?, openid = null where id = ?').run(hash, account.id)
       closeSessions(ctx, account.id)
     })
     guard.forget(mobile)

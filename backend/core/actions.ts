@@ -38,11 +38,13 @@ export function actions(app: FastifyInstance, ctx: Context) {
   function route<A extends Action>(
     action: A,
     run: (input: () => Taken<A>, request: FastifyRequest) => unknown,
+    bodyLimit?: number,
   ) {
     const read = reader(action.input)
     app.route({
       method: action.method,
       url: action.path,
+      bodyLimit,
       async handler(request, reply) {
         const { body, query, params } = request
         const sent = Array.isArray(body) ? body : { ...record(query), ...record(body), ...record(params) }
@@ -56,7 +58,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
   return {
     /** Needs no log-in, and ignores one. */
     open<A extends Action>(action: A, handler: Handler<A>) {
-      route(action, (input, request) => handler(input(), NO_ONE, request))
+      route(action, (input, request) => handler(input(), NO_ONE, request), 16_384)
     },
 
     /** Reads of a logged-in account. Without a farm `who.farm` is 0: its lists are empty, its figures 0. */

@@ -35,5 +35,8 @@ export function servePages(app: FastifyInstance, ctx: Context) {
     reply.header('cache-control', request.url.includes('?') ? LASTING : 'no-cache').sendFile('frame.html'),
   )
   // The points pages are asked for by their own address; the frame finds the page by it.
-  app.get('/:page(^QX_\\w+\\.html$)', (_request, reply) => reply.sendFile('frame.html'))
+  // Only there: such a page takes the session of its address into its store, which must not be the app's own.
+  app.get('/:page(^QX_\\w+\\.html$)', (request, reply) =>
+    request.socket.localPort === ctx.settings.port + 1 ? reply.sendFile('frame.html') : reply.callNotFound(),
+  )
 }

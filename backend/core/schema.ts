@@ -158,4 +158,4 @@ CREATE TABLE store_order (${id}, number TEXT NOT NULL UNIQUE, ${account},
   total REAL NOT NULL, pay_type INTEGER, made_at INTEGER NOT NULL, paid_at INTEGER);
 `
 
-export const steps = [accounts + herd + health + services + shops]
+export const steps = [accounts + herd + health + services + shops, 'CREATE INDEX sms_sent ON sms (sent_at);']

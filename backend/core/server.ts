@@ -28,18 +28,26 @@ function decoded(text: string) {
   }
 }
 
+const withoutEnding = (path: string): string => {
+  let end = path.length
+  while (path.endsWith('.json', end)) end -= 5
+  return path.slice(0, end)
+}
+
 /** "/api//ep/addBreedRec.json?" and "/api/ep/addBreedRec" are one address. */
 function plainAddress(url = '/') {
   const cut = url.indexOf('?')
   const [path, query] = cut < 0 ? [url, ''] : [url.slice(0, cut), url.slice(cut)]
   const single = path.replace(/\/{2,}/g, '/')
-  return (single.startsWith('/api/') ? single.replace(/(\.json)+$/, '') : single) + query
+  return (single.startsWith('/api/') ? withoutEnding(single) : single) + query
 }
 
 export function buildServer(ctx: Context, services: Service[]): FastifyInstance {
   const app = Fastify({
     // Passwords, codes and identities travel in addresses and bodies: neither is ever logged.
     logger: false,
+    // As long as four pictures may take over a slow line.
+    requestTimeout: 300_000,
     rewriteUrl: request => plainAddress(request.url),
     routerOptions: { querystringParser: readPairs, ignoreTrailingSlash: true, maxParamLength: 2000 },
   })

@@ -4,6 +4,7 @@ import { cityByCode } from '@contract/regions'
 import { setMaintenance } from '../account/maintenance'
 import { answerChannel } from '../chat'
 import { html, sendPage } from '../core/html'
+import { isSigned } from '../core/signing'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { answerDisease } from '../disease/vet'
@@ -26,7 +27,13 @@ type Form = Record<string, string | undefined>
 export const desk: Service = (_on, ctx, app) => {
   const guarded = {
     preHandler: async (request: FastifyRequest, reply: FastifyReply) => {
-      if (!isAtTheMachine(request)) return reply.code(403).send()
+      const { key } = request.query as { key?: string }
+      const kept = /(?:^|; )desk=(\w+)/.exec(request.headers.cookie ?? '')?.[1]
+      if (!isAtTheMachine(request) || !isSigned(ctx, 'desk', key ?? kept ?? '')) return reply.code(403).send()
+      if (key)
+        return reply
+          .header('set-cookie', `desk=${key}; Path=/desk; HttpOnly; SameSite=Strict`)
+          .redirect('/desk')
     },
   }
 

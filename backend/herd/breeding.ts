@@ -6,8 +6,8 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, plainTag, reason, whole } from './checks'
-import { addEvent } from './model/events'
-import { mustSow } from './model/sows'
+import { addEvent } from '../model/events'
+import { mustSow } from '../model/sows'
 
 const NOT_PREGNANT = '该母猪不在妊娠期'
 

@@ -4,9 +4,9 @@ import type { Context } from '../core/context'
 import { isDay } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
-import { batches, type BatchNow } from './model/batches'
-import { litters } from './model/litters'
-import { mustSow, sowNow, type SowNow } from './model/sows'
+import { batches, type BatchNow } from '../model/batches'
+import { litters } from '../model/litters'
+import { mustSow, sowNow, type SowNow } from '../model/sows'
 
 /** Checks that many forms share, each with its one text. */
 

@@ -6,12 +6,12 @@ import type { Context } from '../core/context'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { finishBatch } from './batches'
+import { finishBatch } from './penPigs'
 import { checkPregnancy, mate } from './breeding'
 import { checkDay, mustBatch } from './checks'
-import { cycleDays, dutyOfBatch, dutyOfSow, reminders, speaksOf } from './model/duties'
-import { addEvent } from './model/events'
-import { mustSow, sowNow, type SowNow } from './model/sows'
+import { cycleDays, dutyOfBatch, dutyOfSow, reminders, speaksOf } from '../model/duties'
+import { addEvent } from '../model/events'
+import { mustSow, sowNow, type SowNow } from '../model/sows'
 import { addFarrowing, wean } from './piglets'
 
 const DONE = '该待办已处理'
@@ -109,6 +109,6 @@ export function confirmTodos(
   return input.obj.map(({ pigId }) => `${pigId},`).join('')
 }
 
-export const todos: Service = (on, ctx) => {
+export const confirming: Service = (on, ctx) => {
   on.farmWrite(asked.eventProcess, (input, who) => ({ pigList: confirmTodos(ctx, who, input) }))
 }

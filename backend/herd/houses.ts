@@ -9,10 +9,10 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { mustPen, whole, type Pen } from './checks'
-import { batches, type BatchNow } from './model/batches'
-import { cycleDays, dutyOfBatch, type CycleDays } from './model/duties'
-import { litters } from './model/litters'
-import { herd } from './model/sows'
+import { batches, type BatchNow } from '../model/batches'
+import { cycleDays, dutyOfBatch, type CycleDays } from '../model/duties'
+import { litters } from '../model/litters'
+import { herd } from '../model/sows'
 
 export interface House {
   id: number

@@ -1,15 +1,18 @@
 import type { Service } from '../core/server'
-import { penPigs } from './batches'
+import { penPigs } from './penPigs'
 import { breeding } from './breeding'
-import { todos } from './confirm'
-import { home } from './home'
+import { choices } from './choices'
+import { confirming } from './confirm'
+import { summary } from './summary'
+import { todos } from './todos'
 import { housing } from './houses'
 import { leavingHerd } from './leaving'
-import { lists } from './lists'
-import { duties } from './model/duties'
+import { sowList } from './sowList'
+import { duties } from '../model/duties'
 import { piglets } from './piglets'
-import { profile } from './profile'
-import { records } from './records'
+import { sowHistory } from './sowHistory'
+import { monthLists } from './monthLists'
+import { reminding } from './reminders'
 import { register } from './register'
 import { reporting } from './reports'
 
@@ -18,13 +21,16 @@ const parts: Service[] = [
   breeding,
   piglets,
   leavingHerd,
-  todos,
-  lists,
-  records,
-  profile,
+  confirming,
+  sowList,
+  choices,
+  monthLists,
+  sowHistory,
   housing,
   penPigs,
-  home,
+  summary,
+  reminding,
+  todos,
   reporting,
 ]
 

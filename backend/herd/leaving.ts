@@ -6,9 +6,9 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { checkDay, eachSow, mayLeave, reason, whole } from './checks'
-import { addEvent } from './model/events'
-import { litters } from './model/litters'
-import { mustSow, sowNow } from './model/sows'
+import { addEvent } from '../model/events'
+import { litters } from '../model/litters'
+import { mustSow, sowNow } from '../model/sows'
 
 interface Leaving {
   pigtype: number | null

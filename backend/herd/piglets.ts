@@ -6,9 +6,9 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, kilos, reason, whole } from './checks'
-import { addEvent, type NewEvent } from './model/events'
-import { litters, type Births, type LitterNow } from './model/litters'
-import { mustSow, type SowNow } from './model/sows'
+import { addEvent, type NewEvent } from '../model/events'
+import { litters, type Births, type LitterNow } from '../model/litters'
+import { mustSow, type SowNow } from '../model/sows'
 
 const MOST_BORN = 30
 const OTHER_RECORDS = '日期与其他记录不符'

@@ -10,9 +10,9 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, checkTag, eachSow, kilos, mayLeave, plainTag, whole } from './checks'
 import { houses } from './houses'
-import { addEvent } from './model/events'
-import type { Births } from './model/litters'
-import { herd, mustSow, type SowNow } from './model/sows'
+import { addEvent } from '../model/events'
+import type { Births } from '../model/litters'
+import { herd, mustSow, type SowNow } from '../model/sows'
 import { addLitter, inAll, noPiglets } from './piglets'
 
 const MOST_PARITIES = 30

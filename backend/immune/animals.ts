@@ -1,7 +1,7 @@
 import { BatchStage, HouseType, Stage } from '@contract/codes'
 import { dayNumber } from '../core/dates'
 import type { TestBackend } from '../core/testing'
-import { addEvent, type NewEvent } from '../herd/model/events'
+import { addEvent, type NewEvent } from '../model/events'
 
 /** Animals for tests that aren't about how they came to the farm. */
 export function animals({ ctx }: TestBackend, who: { account: number; farm: number }) {

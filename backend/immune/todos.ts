@@ -2,9 +2,9 @@ import { BatchStage, PigKind, Stage, inHerd } from '@contract/codes'
 import { PlanType } from '@contract/immune'
 import type { Context } from '../core/context'
 import { addDays, daysBetween } from '../core/dates'
-import { batches, type BatchNow } from '../herd/model/batches'
-import { litters, type LitterNow } from '../herd/model/litters'
-import { everySow, type SowNow } from '../herd/model/sows'
+import { batches, type BatchNow } from '../model/batches'
+import { litters, type LitterNow } from '../model/litters'
+import { everySow, type SowNow } from '../model/sows'
 import { plan, yearlyDay, type PlanRow } from './plan'
 
 /** A sow, litter or batch for which a plan item falls due. */

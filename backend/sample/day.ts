@@ -4,7 +4,7 @@ import { addDays } from '../core/dates'
 import type { Who } from '../core/sessions'
 import { confirmTodos } from '../herd/confirm'
 import { houses } from '../herd/houses'
-import type { Duty } from '../herd/model/duties'
+import type { Duty } from '../model/duties'
 import type { Chance } from './chance'
 
 /** One day on the sample farm. Its entries are the very ones that the app's forms make. */

@@ -1,9 +1,9 @@
 import { BatchStage, HouseType } from '@contract/codes'
 import { daysBetween } from '../core/dates'
-import { Finish, addBatchByInfant, addBatchByType, movePigs, recordDeaths, sellPigs } from '../herd/batches'
+import { Finish, addBatchByInfant, addBatchByType, movePigs, recordDeaths, sellPigs } from '../herd/penPigs'
 import { houses, pensIn } from '../herd/houses'
-import { batches } from '../herd/model/batches'
-import type { Duty } from '../herd/model/duties'
+import { batches } from '../model/batches'
+import type { Duty } from '../model/duties'
 import { confirm, someReason, type Day } from './day'
 
 const FULL = 30

@@ -10,6 +10,7 @@ use([BarChart, PieChart, GridComponent, LegendComponent, MarkLineComponent, SVGR
 function draw(area: Area & { within?: HTMLElement }, option: EChartsCoreOption) {
   const element = newArea(area, area.within)
   const chart = init(element)
+  option = { ...option, animation: false }
   const { fontFamily } = getComputedStyle(document.body)
   chart.setOption({ textStyle: { fontFamily }, ...option })
   return () => {

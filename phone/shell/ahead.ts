@@ -19,6 +19,7 @@ export async function fetchAhead() {
     for (const file of files.splice(0, 10)) {
       const link = document.createElement('link')
       link.rel = 'prefetch'
+      link.crossOrigin = ''
       link.href = `/${file}`
       document.head.append(link)
     }

@@ -1,23 +1,15 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, nextTick, type Component } from 'vue'
+import * as page from '@phone/page'
 import { read, write } from '@/framework/storage'
 import type { ChangedFarrowing, ExpectedSow, Farrowing } from '../farrowing'
 import type { PigletWeight } from '../weights'
 import avgWeigtPop from './avgWeigtPop.vue'
 import QX_pig_BornAdd_content from './QX_pig_BornAdd_content.vue'
 
-const phone = vi.hoisted(() => ({
-  here: { window: '', popover: '' },
-  Middle: 5,
-  expose: vi.fn(),
-  subscribe: vi.fn(),
-  toast: vi.fn(),
-  run: vi.fn(),
-  openWindow: vi.fn(),
-  closePopover: vi.fn(),
-}))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+const phone = vi.mocked(page)
 
 type Typed = Record<string, string>
 
@@ -114,7 +106,9 @@ it('hands a litter that lives to the scales, with the day on which the to-do for
   await type({ 健仔: '9' })
   press('下一步')
   expect(said()).toBe('您还未选择栋舍')
-  const [setHouse] = phone.expose.mock.calls.flatMap(([functions]) => functions.SetBuildValue ?? [])
+  const [setHouse] = phone.expose.mock.calls.flatMap(
+    ([functions]) => (functions.SetBuildValue ?? []) as (text: string) => void,
+  )
   setHouse(JSON.stringify({ type: 'location', content: '产房1舍', id: 4 }))
   press('下一步')
   expect(phone.openWindow).toHaveBeenCalledWith('QX_pigBornAddDetail')

@@ -1,5 +1,5 @@
 /** Records grouped by month. A month asks for its records when it is opened, and keeps them when it is closed. */
-import { ref, type Ref } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import { ExLoader } from '@/framework/loader'
 import { OpenToastMsg, say } from '@/framework/messages'
 import { usePages, type Paged } from '@/framework/paging'
@@ -17,7 +17,8 @@ export type Operation<Inputs extends unknown[], Row> = (
 ) => void
 
 export interface MonthSource<Month, Item> {
-  months: Operation<[page: number, size: number], Month>
+  /** The months, or those of another list when one summary serves several. */
+  months: Operation<[page: number, size: number], Month> | Paged<Month>
   monthsAPage: number
   records: Operation<[page: number, size: number, month: string], Item>
   recordsAPage: number
@@ -49,9 +50,25 @@ const rowsOf = <Row>({ data }: Answer<Row>) => (Array.isArray(data) ? data : (da
 const pagesOf = ({ data, totalPages }: Answer<unknown>) =>
   totalPages ?? (Array.isArray(data) ? 1 : (data?.totalPage ?? 1))
 
-export function useMonths<Month, Item>(source: MonthSource<Month, Item>) {
-  const { monthsAPage, recordsAPage, monthKey, noRecordsText, failureText, shows = () => true } = source
-  let made = 0
+/** The months with their figures, page by page. */
+export const useSummary = <Month>(months: Operation<[page: number, size: number], Month>, size: number) =>
+  usePages<Month>({
+    first: 1,
+    size,
+    async load(page) {
+      if (page === 1) ExLoader.Create()
+      const answer = await ask(months, page, size)
+      if (page === 1) ExLoader.forcesHide()
+      if (answer.result === 1) return rowsOf(answer)
+      OpenToastMsg(5, answer.msg, 2000, true)
+      return null
+    },
+  })
+
+export function useMonths<Month extends object, Item>(source: MonthSource<Month, Item>) {
+  const { recordsAPage, monthKey, noRecordsText, failureText, shows = () => true } = source
+  const summary =
+    typeof source.months === 'function' ? useSummary(source.months, source.monthsAPage) : source.months
 
   function recordsOf(month: Month): Paged<Item> {
     let complete = false
@@ -74,34 +91,30 @@ export function useMonths<Month, Item>(source: MonthSource<Month, Item>) {
     })
   }
 
-  function shown(month: Month): ShownMonth<Month, Item> {
+  let made = 0
+  const known = new WeakMap<Month, ShownMonth<Month, Item>>()
+  function shown(month: Month) {
+    const there = known.get(month)
+    if (there) return there
     const open = ref(false)
     const records = recordsOf(month)
     function toggle() {
       open.value = !open.value
       if (open.value && !records.rows.value.length) void records.more()
     }
-    return { id: ++made, text: source.monthOf(month), month, open, records, toggle }
+    const made_ = { id: ++made, text: source.monthOf(month), month, open, records, toggle }
+    known.set(month, made_)
+    return made_
   }
 
-  let complete = false
-  return usePages<ShownMonth<Month, Item>>({
-    first: 1,
-    size: monthsAPage,
-    async load(page) {
-      if (page === 1) ExLoader.Create()
-      const answer = await ask(source.months, page, monthsAPage)
-      if (page === 1) ExLoader.forcesHide()
-      if (answer.result !== 1) {
-        OpenToastMsg(5, answer.msg, 2000, true)
-        return null
-      }
-      const months = rowsOf(answer)
-      complete = months.length < monthsAPage
-      const rows = months.filter(shows).map(shown)
-      if (page === 1 || source.opensEachPage) rows[0]?.toggle()
-      return rows
+  watch(
+    summary.rows,
+    (months, before = []) => {
+      const isNew = months[0] !== before[0]
+      const [first] = (isNew ? months : months.slice(before.length)).filter(shows)
+      if (first && (isNew || source.opensEachPage)) shown(first).toggle()
     },
-    isLast: () => complete,
-  })
+    { immediate: true, flush: 'sync' },
+  )
+  return { ...summary, rows: computed(() => summary.rows.value.filter(shows).map(shown)) }
 }

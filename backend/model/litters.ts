@@ -1,6 +1,6 @@
 import { Stage } from '@contract/codes'
-import type { Context } from '../../core/context'
-import { prepared } from '../../core/database'
+import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import { remembered } from './memory'
 import { herd } from './sows'
 

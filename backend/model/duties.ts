@@ -1,6 +1,6 @@
 import { BatchStage, Due, HouseType, Stage } from '@contract/codes'
-import type { Context } from '../../core/context'
-import { addDays, dayNumber, dayOf } from '../../core/dates'
+import type { Context } from '../core/context'
+import { addDays, dayNumber, dayOf } from '../core/dates'
 import { batches, type BatchNow } from './batches'
 import { litters, type LitterNow } from './litters'
 import { herd, type SowNow } from './sows'

@@ -1,5 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3'
-import type { Context } from '../../core/context'
+import type { Context } from '../core/context'
 
 /**
  * Sows, litters and batches are derived from the farm's diary. So that a list of 10,000 sows need not read three

@@ -1,17 +1,13 @@
-import { BatchStage, Due, stageName } from '@contract/codes'
+import { Due, stageName } from '@contract/codes'
 import * as asked from '@contract/home'
-import type { CalendarDay, HomeFigures, SubfieldRec, TodoBatchRow, TodoPigRow } from '@contract/home'
+import type { CalendarDay, SubfieldRec, TodoBatchRow, TodoPigRow } from '@contract/home'
 import type { Context } from '../core/context'
 import { addDays, daysBetween, isDay } from '../core/dates'
 import { pageOf } from '../core/paging'
 import type { Service } from '../core/server'
-import { unreadMessages } from '../chat'
-import { diseaseSummary } from '../disease/records'
-import { vetUnread } from '../disease/vet'
 import { immuneTodoCounts } from '../immune/todos'
 import { almanac } from './almanac'
 import { endWeight } from './houses'
-import { batches } from './model/batches'
 import {
   calendarDay,
   dueDays,
@@ -20,51 +16,10 @@ import {
   dutyOfSow,
   reminded,
   reminders,
-  speaksOf,
   type CycleDays,
   type Duty,
-} from './model/duties'
-import { litters, meanBirthWeight, type LitterNow } from './model/litters'
-import { herd, sowCounts } from './model/sows'
-
-/** 0..3 by the days of the last seven on which the farm wrote a record. */
-function activeDegree(ctx: Context, farm: number) {
-  const wrote = ctx.db.prepare('select 1 from event where farm = ? and at >= ? and at < ? limit 1')
-  const midnight = (daysAgo: number) => Date.parse(`${addDays(ctx.today(), -daysAgo)}T00:00:00`)
-  const days = [0, 1, 2, 3, 4, 5, 6].filter(ago => wrote.get(farm, midnight(ago), midnight(ago - 1))).length
-  return Math.min(Math.ceil(days / 2), 3)
-}
-
-const sum = <Row>(rows: readonly Row[], heads: (row: Row) => number) =>
-  rows.reduce((total, row) => total + heads(row), 0)
-
-function homeFigures(ctx: Context, farm: number): HomeFigures {
-  const sows = sowCounts(ctx, farm)
-  const piglets = (suckling: boolean) =>
-    sum(litters(ctx, farm, { suckling, live: true }), litter => litter.live)
-  const heads = (stage: number) => sum(batches(ctx, farm, { stage }), batch => batch.cur)
-  return {
-    sowQty: sows.all,
-    reserveSowQty: sows.reserve,
-    wait4deliverySowQty: sows.pregnant,
-    lactationSowQty: sows.lactating,
-    nonpregnantSowQty: sows.empty,
-    lactationChildQty: piglets(true),
-    fullGrownQty: piglets(false),
-    childcareQty: heads(BatchStage.Nursery),
-    fattenQty: heads(BatchStage.Fattening),
-    activeDegree: activeDegree(ctx, farm),
-  }
-}
-
-function alerts(ctx: Context, farm: number) {
-  const days = cycleDays(ctx, farm)
-  const tiles = reminders(ctx, farm)
-    .filter(reminder => reminder.enabled)
-    .map(reminder => ({ reminder, names: speaksOf(ctx, days, reminder), qty: 0 }))
-  for (const sow of herd(ctx, farm)) for (const tile of tiles) if (tile.names(sow)) tile.qty++
-  return Object.fromEntries(tiles.map(({ reminder, qty }) => [reminder.id, { rmdName: reminder.name, qty }]))
-}
+} from '../model/duties'
+import { litters, meanBirthWeight, type LitterNow } from '../model/litters'
 
 const circles = ['30', '60', '90', '120', '130', '140'] as const
 
@@ -190,13 +145,7 @@ const waitingLitter = (litter: LitterNow, today: string): SubfieldRec => ({
   avgBornWeight: meanBirthWeight(litter),
 })
 
-export const home: Service = (on, ctx) => {
-  on.read(asked.getHomeSummary, (_input, who) => ({
-    data: homeFigures(ctx, who.farm),
-    alerts: alerts(ctx, who.farm),
-    summary: diseaseSummary(ctx, who.farm),
-    diseaseReply: vetUnread(ctx, who),
-  }))
+export const todos: Service = (on, ctx) => {
   on.read(asked.getTodoCalendar, (_input, who) => ({ data: calendar(ctx, who.farm) }))
   on.read(asked.getToDoItemDetail_v2, (input, who) => ({
     data: todoItems(ctx, who.farm, input.fixEventId, openDay(ctx, input.date)),
@@ -208,28 +157,5 @@ export const home: Service = (on, ctx) => {
       .sort((a, b) => (a.weaned_on! < b.weaned_on! ? -1 : a.weaned_on! > b.weaned_on! ? 1 : a.id - b.id))
     const page = pageOf(waiting, input.pageIndex, input.pageSize)
     return { data: { count: waiting.length, result: page.map(litter => waitingLitter(litter, ctx.today())) } }
-  })
-  on.read(asked.userUnread, (_input, who) => ({ data: { chatMessage: unreadMessages(ctx, who) } }))
-  on.read(asked.listUnitRmd, (_input, who) => {
-    const createdAt = ctx.db
-      .prepare('select created_at from farm where id = ?')
-      .pluck()
-      .get(who.farm) as number
-    return {
-      data: reminders(ctx, who.farm).map(reminder => ({
-        id: reminder.id,
-        unitId: who.farm,
-        reminderName: reminder.name,
-        typeId: reminder.type,
-        eventId: reminder.event,
-        intervalDays: reminder.days,
-        effectDays: reminder.effect,
-        description: reminder.text,
-        isEnabled: reminder.enabled,
-        priority: 0,
-        createTime: createdAt,
-        updateTime: createdAt,
-      })),
-    }
   })
 }

@@ -1,6 +1,6 @@
-import type { Context } from '../../core/context'
-import { prepared } from '../../core/database'
-import { dayOf } from '../../core/dates'
+import type { Context } from '../core/context'
+import { prepared } from '../core/database'
+import { dayOf } from '../core/dates'
 import { remembered } from './memory'
 
 /** The pigs of a pen as the diary has them today. */

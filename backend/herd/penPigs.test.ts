@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { HouseRow, PenWithBatch } from '@contract/housing'
 import { testBackend } from '../core/testing'
-import { herd } from '.'
+import { herd } from './'
 
 const MOVED = 42
 const BITTEN = 32

@@ -1,7 +1,7 @@
 import { Stage, inHerd } from '@contract/codes'
-import type { Context } from '../../core/context'
-import { prepared } from '../../core/database'
-import { refuse } from '../../core/replies'
+import type { Context } from '../core/context'
+import { prepared } from '../core/database'
+import { refuse } from '../core/replies'
 import { remembered } from './memory'
 
 /** A sow as the diary has her today. */

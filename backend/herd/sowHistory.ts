@@ -3,7 +3,7 @@ import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import { pageOf } from '../core/paging'
 import type { Service } from '../core/server'
-import { litters, meanBirthWeight } from './model/litters'
+import { litters, meanBirthWeight } from '../model/litters'
 
 interface Entry {
   id: number
@@ -30,7 +30,7 @@ const entries = (ctx: Context, farm: number, sow: number | null) =>
     )
     .all(sow, farm) as Entry[]
 
-export const profile: Service = (on, ctx) => {
+export const sowHistory: Service = (on, ctx) => {
   const littersOf = (farm: number, pigId: number | null, kind: string) => {
     const hers = litters(ctx, farm, { sow: pigId })
     return entries(ctx, farm, pigId)

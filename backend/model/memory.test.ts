@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { testBackend } from '../../core/testing'
+import { testBackend } from '../core/testing'
 import { addEvent } from './events'
 import { herd, sowNow } from './sows'
 

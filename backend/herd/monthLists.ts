@@ -7,10 +7,10 @@ import { daysBetween } from '../core/dates'
 import { pageOf, pageSize, rowsBefore } from '../core/paging'
 import type { Service } from '../core/server'
 import { Check } from './breeding'
-import { cycleDays, dutyOfSow } from './model/duties'
-import type { Kind } from './model/events'
-import { litters, meanBirthWeight, type LitterNow } from './model/litters'
-import { sowNow } from './model/sows'
+import { cycleDays, dutyOfSow } from '../model/duties'
+import type { Kind } from '../model/events'
+import { litters, meanBirthWeight, type LitterNow } from '../model/litters'
+import { sowNow } from '../model/sows'
 
 /** Records by month: the months that hold any, and the records of one, both newest first. */
 
@@ -117,7 +117,7 @@ function nestRecord(ctx: Context, litter: LitterNow): NestRecord {
   }
 }
 
-export const records: Service = (on, ctx) => {
+export const monthLists: Service = (on, ctx) => {
   on.read(asked.getBreedRec, ({ pageIndex: index, pageSize: size }, who) => ({
     data: byMonth<asked.BreedMonth>(
       ctx,

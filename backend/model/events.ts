@@ -1,6 +1,6 @@
-import type { Context } from '../../core/context'
-import { prepared } from '../../core/database'
-import type { Who } from '../../core/sessions'
+import type { Context } from '../core/context'
+import { prepared } from '../core/database'
+import type { Who } from '../core/sessions'
 
 /** The kinds of record in the farm's diary. */
 export type Kind =

@@ -10,10 +10,10 @@ import type { Who } from '../core/sessions'
 import { copyShots } from '../immune/shots'
 import { checkDay, kilos, mustBatch, mustPen, reason, whole, type Pen } from './checks'
 import { addHouse, addPen, houses, pensIn } from './houses'
-import { batches, type BatchNow } from './model/batches'
-import { cycleDays } from './model/duties'
-import { addEvent } from './model/events'
-import { litters } from './model/litters'
+import { batches, type BatchNow } from '../model/batches'
+import { cycleDays } from '../model/duties'
+import { addEvent } from '../model/events'
+import { litters } from '../model/litters'
 
 const MOST = 9999
 const MOVE_REASONS = 42

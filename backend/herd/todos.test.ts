@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { CalendarDay, TodoBatchRow, TodoPigRow } from '@contract/home'
 import { account } from '../account'
 import { testBackend } from '../core/testing'
-import { herd } from '.'
+import { herd } from './'
 import { homeAndLists } from './comparing'
 
 const TODAY = '2026-06-15'

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Stage, breeds, dictionaries, inHerd, overdueNames, stageName } from '@contract/codes'
+import { Stage, breeds, inHerd, overdueNames, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { PigDetail, PigListItem } from '@contract/herd'
 import type { Context } from '../core/context'
@@ -8,13 +8,12 @@ import { pageOf, pageSize } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { plainTag } from './checks'
-import { houses } from './houses'
-import { cycleDays, reminders, sowDuties, speaksOf } from './model/duties'
-import { litters } from './model/litters'
-import { everySow, herd, sowCounts, sowNow, type SowNow } from './model/sows'
+import { cycleDays, reminders, sowDuties, speaksOf } from '../model/duties'
+import { litters } from '../model/litters'
+import { everySow, herd, sowCounts, sowNow, type SowNow } from '../model/sows'
 
 const Health = { Well: 1, Sick: 2 } as const
-const healthNames: Record<number, string> = { [Health.Well]: '健康', [Health.Sick]: '患病' }
+export const healthNames: Record<number, string> = { [Health.Well]: '健康', [Health.Sick]: '患病' }
 /** The stage of a departed sow takes the place of her health. */
 const healthOf = (sow: SowNow) => (inHerd(sow.stage) ? (sow.sick ? Health.Sick : Health.Well) : sow.stage)
 const healthName = (sow: SowNow) => healthNames[healthOf(sow)] ?? stageName(sow.stage)
@@ -172,19 +171,7 @@ function overdueLists(ctx: Context, farm: number) {
     .map(([id, pigCount]) => ({ abnormalEventId: id, abnormalEventName: overdueNames[id], pigCount }))
 }
 
-// The app widens these to "1,2" and "6,7,8,9", and never merges equal entries: one for gilts, one for empty sows.
-const stages = [
-  { id: Stage.Gilt, name: '引种后备' },
-  { id: Stage.Pregnant, name: '妊娠' },
-  { id: Stage.Lactating, name: '哺乳' },
-  { id: Stage.Weaned, name: '空怀' },
-]
-const states = Object.entries(healthNames).map(([id, statusName]) => ({ id: Number(id), statusName }))
-
-const houseChoices = (ctx: Context, farm: number) =>
-  houses(ctx, farm).map(({ id, name, type }) => ({ id, desc: name, locType: type }))
-
-export const lists: Service = (on, ctx) => {
+export const sowList: Service = (on, ctx) => {
   on.read(asked.ListPig_v2, (input, who) => {
     const found = selected(ctx, who.farm, input)
     return {
@@ -225,16 +212,5 @@ export const lists: Service = (on, ctx) => {
       month: number
       qty: number
     }[],
-  }))
-
-  on.read(asked.ListPigVariety, () => ({ data: breeds }))
-  on.read(asked.ListPigMilestone, () => ({ data: stages }))
-  on.read(asked.ListPigState, () => ({ data: states }))
-  on.read(asked.ListBuildingMsg, (_input, who) => ({ data: houseChoices(ctx, who.farm) }))
-  on.read(asked.ListPigBuildStateMilestone, (_input, who) => ({
-    data: { mileStoneData: stages, stateData: states, locationData: houseChoices(ctx, who.farm) },
-  }))
-  on.read(asked.searchDict, ({ keyId }) => ({
-    data: dictionaries[keyId ?? 0] ?? { reasonName: '', reason: [] },
   }))
 }

@@ -1,0 +1,32 @@
+import { Stage, breeds, dictionaries } from '@contract/codes'
+import * as asked from '@contract/herd'
+import type { Context } from '../core/context'
+import type { Service } from '../core/server'
+import { houses } from './houses'
+import { healthNames } from './sowList'
+
+// The app widens these to "1,2" and "6,7,8,9", and never merges equal entries: one for gilts, one for empty sows.
+const stages = [
+  { id: Stage.Gilt, name: '引种后备' },
+  { id: Stage.Pregnant, name: '妊娠' },
+  { id: Stage.Lactating, name: '哺乳' },
+  { id: Stage.Weaned, name: '空怀' },
+]
+const states = Object.entries(healthNames).map(([id, statusName]) => ({ id: Number(id), statusName }))
+
+const houseChoices = (ctx: Context, farm: number) =>
+  houses(ctx, farm).map(({ id, name, type }) => ({ id, desc: name, locType: type }))
+
+/** What the filters and pick-lists offer. */
+export const choices: Service = (on, ctx) => {
+  on.read(asked.ListPigVariety, () => ({ data: breeds }))
+  on.read(asked.ListPigMilestone, () => ({ data: stages }))
+  on.read(asked.ListPigState, () => ({ data: states }))
+  on.read(asked.ListBuildingMsg, (_input, who) => ({ data: houseChoices(ctx, who.farm) }))
+  on.read(asked.ListPigBuildStateMilestone, (_input, who) => ({
+    data: { mileStoneData: stages, stateData: states, locationData: houseChoices(ctx, who.farm) },
+  }))
+  on.read(asked.searchDict, ({ keyId }) => ({
+    data: dictionaries[keyId ?? 0] ?? { reasonName: '', reason: [] },
+  }))
+}
