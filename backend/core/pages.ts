@@ -26,7 +26,7 @@ export function servePages(app: FastifyInstance, ctx: Context) {
     cacheControl: false,
     setHeaders(reply, file) {
       // Built files carry a digest in their names; pages and the manifest don't.
-      reply.setHeader('cache-control', file.includes('/assets/') ? LASTING : 'no-cache')
+      reply.header('cache-control', file.includes('/assets/') ? LASTING : 'no-cache')
     },
   })
 
