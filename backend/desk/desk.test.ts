@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { createFarm } from '../account/farm'
 import { unreadMessages } from '../chat'
+import { signatureOf } from '../core/signing'
 import { testBackend } from '../core/testing'
 import { desk } from '.'
 
@@ -19,14 +20,19 @@ it('answers a question of the farm, and shows what the farm has typed as text', 
   const { app, ctx, login } = testBackend([desk])
   const { account } = login('ORG_PG_ADMIN', 0)
   const who = { account, farm: createFarm(ctx, account, farm), role: 'ORG_PG_ADMIN' } as const
-  const page = async () => (await app.inject({ url: '/desk', headers: { host: 'localhost:8300' } })).body
+  const host = 'localhost:8300'
+  // The address that is printed at the start opens the desk; the browser keeps its key.
+  const opened = await app.inject({ url: `/desk?key=${signatureOf(ctx, 'desk')}`, headers: { host } })
+  const cookie = String(opened.headers['set-cookie']).split(';')[0]
+  const page = async () => (await app.inject({ url: '/desk', headers: { host, cookie } })).body
   const reply = (text: string) =>
     app.inject({
       method: 'POST',
       url: '/desk/reply',
       headers: {
-        host: 'localhost:8300',
-        origin: 'http://localhost:8300',
+        host,
+        cookie,
+        origin: `http://${host}`,
         'content-type': 'application/x-www-form-urlencoded',
       },
       payload: new URLSearchParams({ channel: '1', text }).toString(),
@@ -44,19 +50,26 @@ it('answers a question of the farm, and shows what the farm has typed as text', 
   expect(await page()).not.toContain('青山')
 })
 
+const local = { host: 'localhost:8300', origin: 'http://localhost:8300', remoteAddress: '127.0.0.1' }
 it.each([
-  ['the person at the machine', 'localhost:8300', 'http://localhost:8300', '127.0.0.1', 303],
-  ['a name that was pointed at this machine', 'evil.test:8300', 'http://evil.test:8300', '127.0.0.1', 403],
-  ['another computer', 'localhost:8300', 'http://localhost:8300', '192.168.1.9', 403],
-  ['a form on another site', 'localhost:8300', 'https://evil.test', '127.0.0.1', 403],
-  ['a request that does not say where it comes from', 'localhost:8300', '', '127.0.0.1', 403],
-])('the desk lets in only its own page: %s', async (_whose, host, origin, remoteAddress, status) => {
-  const { app } = testBackend([desk])
+  ['the person at the machine', {}, 303],
+  ['somebody who was not given its address', { key: 'guessed' }, 403],
+  [
+    'a name that was pointed at this machine',
+    { host: 'evil.test:8300', origin: 'http://evil.test:8300' },
+    403,
+  ],
+  ['another computer', { remoteAddress: '192.168.1.9' }, 403],
+  ['a form on another site', { origin: 'https://evil.test' }, 403],
+  ['a request that does not say where it comes from', { origin: '' }, 403],
+])('the desk lets in only its own page: %s', async (_whose, sender, status) => {
+  const { app, ctx } = testBackend([desk])
+  const { key, host, origin, remoteAddress } = { key: signatureOf(ctx, 'desk'), ...local, ...sender }
   const answer = await app.inject({
     method: 'POST',
     url: '/desk/maintenance',
     remoteAddress,
-    headers: { host, ...(origin && { origin }) },
+    headers: { host, cookie: `desk=${key}`, ...(origin && { origin }) },
     payload: { state: 'on' },
   })
   expect(answer.statusCode).toBe(status)
