@@ -23,7 +23,7 @@ const toCome =
   )
 
 it('every window and pop-up that a page opens is there, or known to come', () => {
-  const opened = named(/\b(?:openWindow|openPop)\(\s*'([^']+)'(?:,\s*'([^']+)')?/g)
+  const opened = named(/\b(?:openWindow|openWith|openPop)\(\s*'([^']+)'(?:,\s*'([^']+)')?/g)
   const missing = opened.filter(({ name }) => !findPage(name, '') && !toCome.includes(name))
   expect(missing).toEqual([])
   expect(toCome.filter(name => findPage(name, ''))).toEqual([])

@@ -7,12 +7,14 @@ import QX_index_content from './pages/QX_index_content.vue'
 
 const channels = new Map<string, (message: unknown) => void>()
 const phone = vi.hoisted(() => ({
+  here: { window: 'QX_index_main', popover: 'QX_index_content' },
   Middle: 5,
   run: vi.fn(),
   expose: vi.fn(),
   publish: vi.fn(),
   toast: vi.fn(),
   openWindow: vi.fn(),
+  closeWindow: vi.fn(),
   confirm: vi.fn(async () => 0),
   networkState: async () => '1',
   subscribe: (name: string, heard: (message: unknown) => void) => void channels.set(name, heard),
