@@ -1,14 +1,16 @@
 import type { Database } from 'better-sqlite3'
 import type { Context } from './core/context'
 import { openDatabase } from './core/database'
+import { fillLibrary } from './library'
 import { makeSampleFarm } from './sample'
 
 /** What a new data file holds before the first log-in: all of it, or nothing when the start was cut off. */
 export function prepareData(ctx: Context) {
-  if (ctx.db.prepare("select 1 from setting where key = 'prepared'").get()) return
+  if (ctx.db.prepare("select 1 from setting where key = 'prepared'").get()) return fillLibrary(ctx)
   // Thousands of entries are made in memory, and reach the disk in one step.
   const told: string[] = []
   const made = { ...ctx, db: openDatabase(':memory:'), tell: (line: string) => void told.push(line) }
+  fillLibrary(made)
   if (ctx.settings.sampleFarm) makeSampleFarm(made)
   made.db.prepare("insert into setting (key, value) values ('prepared', '1')").run()
   copyAll(made.db, ctx.db)

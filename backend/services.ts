@@ -1,4 +1,5 @@
 import { account } from './account'
+import { chat } from './chat'
 import { community } from './community'
 import type { Service } from './core/server'
 import { desk } from './desk'
@@ -13,6 +14,7 @@ import { prices } from './prices'
 /** Every folder that answers requests. */
 export const services: Service[] = [
   account,
+  chat,
   community,
   desk,
   disease,

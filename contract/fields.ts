@@ -64,6 +64,9 @@ export const Ids = Type.Transform(
 
 export const List = <T extends TSchema>(item: T) => Type.Array(item, { default: [] })
 
+/** Texts as they were sent, such as addresses of pictures. */
+export const Texts = List(Text)
+
 export const Rec = <P extends TProperties>(fields: P): TObject<P> => Type.Object(fields)
 
 /** A field that some pages leave out. The back-end sees it as null or empty all the same. */

@@ -11,6 +11,8 @@ export interface Settings {
   samplePassword: string
   /** JSON {version, must, description, file} of a newer app, or empty. */
   appUpdate: string
+  /** Of the store that sells the mall's goods; empty when nobody answers. */
+  storePhone: string
   /** Folder of the built app; empty in tests that need no pages. */
   appFolder: string
 }

@@ -158,4 +158,15 @@ CREATE TABLE store_order (${id}, number TEXT NOT NULL UNIQUE, ${account},
   total REAL NOT NULL, pay_type INTEGER, made_at INTEGER NOT NULL, paid_at INTEGER);
 `
 
-export const steps = [accounts + herd + health + services + shops, 'CREATE INDEX sms_sent ON sms (sent_at);']
+const community = `
+ALTER TABLE post ADD COLUMN place TEXT NOT NULL DEFAULT '';
+CREATE INDEX post_account ON post (account_id);
+CREATE INDEX mall_order_deal ON mall_order (deal_id);
+CREATE INDEX address_account ON address (account_id);
+`
+
+export const steps = [
+  accounts + herd + health + services + shops,
+  'CREATE INDEX sms_sent ON sms (sent_at);',
+  community,
+]

@@ -25,6 +25,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     sampleFarm: env.SAMPLE_FARM !== 'off',
     samplePassword: env.SAMPLE_PASSWORD ?? '',
     appUpdate: env.APP_UPDATE ?? '',
+    storePhone: env.STORE_PHONE ?? '',
     // The built server lies beside the built app.
     appFolder: resolve(env.APP_FOLDER || fileURLToPath(new URL('./app', import.meta.url))),
   }

@@ -20,6 +20,7 @@ export function testBackend(services: Service[], today = '2026-06-15') {
       sampleFarm: false,
       samplePassword: '',
       appUpdate: '',
+      storePhone: '',
       appFolder: '',
     },
     () => now,

@@ -1,24 +1,11 @@
-import { banners, ordersCount } from '@contract/mall'
 import type { Service } from '../core/server'
-import { OrderState, orderState, type OrderTimes } from './orders'
+import { addresses } from './addresses'
+import { checkout } from './checkout'
+import { olderStore } from './olderStore'
+import { orders } from './orders'
+import { payments } from './payments'
+import { shelves } from './shelves'
 
-export const mall: Service = (on, ctx) => {
-  // Nobody has made any.
-  on.read(banners, () => ({ data: { obj: [] } }))
-
-  on.read(ordersCount, (_input, { account }) => {
-    const states = ctx.db
-      .prepare<[number], OrderTimes>('select * from mall_order where account_id = ?')
-      .all(account)
-      .map(order => orderState(order, ctx.now()))
-    const count = (...wanted: number[]) => states.filter(state => wanted.includes(state)).length
-    return {
-      data: {
-        pendingPayment: count(OrderState.Unpaid),
-        shipped: count(OrderState.Paid, OrderState.Shipped),
-        pendingComment: count(OrderState.Received),
-        completed: count(OrderState.Completed),
-      },
-    }
-  })
+export const mall: Service = (on, ctx, app) => {
+  for (const part of [shelves, addresses, checkout, orders, payments, olderStore]) part(on, ctx, app)
 }

@@ -3,7 +3,9 @@ import { addAccount } from '../account/accounts'
 import { createFarm } from '../account/farm'
 import { hashAtStart, newPassword } from '../account/passwords'
 import type { Context } from '../core/context'
+import type { Who } from '../core/sessions'
 import { playFarm } from './play'
+import { buy, writePosts } from './town'
 
 const OWNER = '13800000001'
 const HELPERS: [string, RoleCode][] = [
@@ -29,15 +31,19 @@ export function makeSampleFarm(ctx: Context) {
     lat: 28.247,
     lng: 113.081,
   })
-  for (const [mobile, role] of HELPERS)
-    ctx.db
-      .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
-      .run(addAccount(ctx, mobile, hash), farm, role)
+  const [operator, observer] = HELPERS.map(([mobile, role]) => {
+    const account = addAccount(ctx, mobile, hash)
+    ctx.db.prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)').run(account, farm, role)
+    return { account, farm, role }
+  })
   addAccount(ctx, NEWCOMER, hash)
   ctx.db
     .prepare('insert into member_gone (farm_id, mobile, role, gone_at) values (?, ?, ?, ?)')
     .run(farm, FORMER_HELPER, 'ORG_PIG_OPR', ctx.now())
-  playFarm(ctx, { account: owner, farm, role: 'ORG_PG_ADMIN' })
+  const farmer: Who = { account: owner, farm, role: 'ORG_PG_ADMIN' }
+  playFarm(ctx, farmer)
+  writePosts(ctx, farmer, operator, observer)
+  buy(ctx, farmer, operator, observer)
 
   ctx.tell('Sample accounts of this new data file, all with the same password:')
   ctx.tell(

@@ -1,0 +1,44 @@
+import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
+
+/** How long the sample goods take until they are on their way. */
+export const SHIPPING_MS = 2 * 60_000
+
+export const OrderState = {
+  Unpaid: 0,
+  Paid: 2,
+  Shipped: 3,
+  Completed: 5,
+  Refunding: 9,
+  Refunded: 10,
+  Received: 13,
+  Expired: 200,
+} as const
+
+export const stateNames: Record<number, string> = {
+  [OrderState.Unpaid]: '待付款',
+  [OrderState.Paid]: '待发货',
+  [OrderState.Shipped]: '待收货',
+  [OrderState.Completed]: '已完成',
+  [OrderState.Refunding]: '退款中',
+  [OrderState.Refunded]: '已退款',
+  [OrderState.Received]: '待评论',
+  [OrderState.Expired]: '已过期',
+}
+
+export interface OrderTimes {
+  made_at: number
+  paid_at: number | null
+  refund_at: number | null
+  received_at: number | null
+  commented_at: number | null
+}
+
+/** No state is stored: it follows from what has happened to the order, and when. */
+export function orderState(order: OrderTimes, now: number) {
+  if (order.commented_at) return OrderState.Completed
+  if (order.received_at) return OrderState.Received
+  if (order.refund_at)
+    return now < order.refund_at + REFUND_TAKES_MS ? OrderState.Refunding : OrderState.Refunded
+  if (order.paid_at) return now < order.paid_at + SHIPPING_MS ? OrderState.Paid : OrderState.Shipped
+  return now < order.made_at + ORDER_EXPIRES_MS ? OrderState.Unpaid : OrderState.Expired
+}
