@@ -127,7 +127,8 @@ export const dictionaries: Record<number, { reasonName: string; reason: Reason[]
   42: {
     reasonName: '调栏原因',
     reason: [
-      ...plain({ 40: '大小分群', 41: '密度过大', 42: '正常转栏', 37: '发生疾病' }),
+      ...plain({ 40: '大小分群', 41: '密度过大', 42: '正常转栏' }),
+      ...plain({ 37: '发生疾病' }),
       ...under('发生疾病', { 38: '腹泻', 39: '呼吸道疾病', 43: '其他疾病' }),
       ...plain({ 44: '其他' }),
     ],
@@ -140,8 +141,24 @@ const reasonTexts = new Map(
 )
 export const reasonText = (id: number | null) => reasonTexts.get(id ?? 0) ?? ''
 
-/** What is due, and the number under which the lists name it when its last day has passed. */
+/** How a pregnancy check ends. */
+export const Check = { Pregnant: 1, Aborted: 2, Returned: 3, Empty: 4 } as const
+export const checkNames: Record<number, string> = {
+  [Check.Pregnant]: '怀孕',
+  [Check.Aborted]: '流产',
+  [Check.Returned]: '返情',
+  [Check.Empty]: '鉴定空怀',
+}
+
+/** What is said of a sow that should be in heat. */
+export const Heat = { Again: 0, Mated: 1, NotYet: 2 } as const
+
+/** How the pigs of a nursery batch become fattening pigs: the reasons of dictionary 43. */
+export const Finish = { InPlace: 45, ToOtherPen: 46, PenCleared: 47 } as const
+
+/** What is due. */
 export const Due = {
+  Immunise: -10,
   Breed: 20,
   BreedInHeat: 28,
   BreedAgain: 30,
@@ -152,12 +169,22 @@ export const Due = {
   EndNursery: 130,
   Sell: 140,
 } as const
+/** The number under which the lists name it when its last day has passed. */
+export const Overdue = {
+  Breed: 17,
+  BreedAgain: 29,
+  Farrow: 58,
+  Wean: 88,
+  House: 119,
+  EndNursery: 129,
+  Sell: 139,
+} as const
 export const overdueNames: Record<number, string> = {
-  17: '发情超期',
-  29: '配种超期',
-  58: '产仔超期',
-  88: '断奶超期',
-  119: '转栏超期',
-  129: '转育肥超期',
-  139: '出栏超期',
+  [Overdue.Breed]: '发情超期',
+  [Overdue.BreedAgain]: '配种超期',
+  [Overdue.Farrow]: '产仔超期',
+  [Overdue.Wean]: '断奶超期',
+  [Overdue.House]: '转栏超期',
+  [Overdue.EndNursery]: '转育肥超期',
+  [Overdue.Sell]: '出栏超期',
 }

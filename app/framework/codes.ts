@@ -1,5 +1,5 @@
 /** Words, drop-down rows and houses for the codes of the pig's cycle, as the pages show them. */
-import { HouseType, isEmptyStage, Stage } from '@contract/codes'
+import { Due, HouseType, isEmptyStage, Overdue, Stage } from '@contract/codes'
 import { ExStorage, read } from './storage'
 
 const lookUp =
@@ -20,13 +20,13 @@ export const PUB_getToDoNameBymiles = lookUp(
 /** What is to be done for an event, or for one that is overdue. */
 export const PUB_getToDoMsgByfixEventId = lookUp(
   [
-    [[20, 28, 30, 17, 29], '配种'],
-    [[40, 38], '孕检'],
-    [[60, 58], '生产'],
-    [[90, 88], '断奶'],
-    [[120, 119], '分栏'],
-    [[130, 129], '结批'],
-    [[140, 139], '出栏'],
+    [[Due.Breed, Due.BreedInHeat, Due.BreedAgain, Overdue.Breed, Overdue.BreedAgain], '配种'],
+    [[Due.CheckPregnancy, 38], '孕检'],
+    [[Due.Farrow, Overdue.Farrow], '生产'],
+    [[Due.Wean, Overdue.Wean], '断奶'],
+    [[Due.House, Overdue.House], '分栏'],
+    [[Due.EndNursery, Overdue.EndNursery], '结批'],
+    [[Due.Sell, Overdue.Sell], '出栏'],
   ],
   '',
 )
@@ -34,13 +34,13 @@ export const PUB_getToDoMsgByfixEventId = lookUp(
 /** The event that the user confirms when it is overdue. */
 export const PUB_getfixeventIdByabnormal = lookUp(
   [
-    [[17], '20'],
-    [[29, 96], '30'],
-    [[38, 39], '40'],
-    [[58, 59], '60'],
-    [[88, 89], '90'],
-    [[129], '130'],
-    [[139], '140'],
+    [[Overdue.Breed], `${Due.Breed}`],
+    [[Overdue.BreedAgain, 96], `${Due.BreedAgain}`],
+    [[38, 39], `${Due.CheckPregnancy}`],
+    [[Overdue.Farrow, 59], `${Due.Farrow}`],
+    [[Overdue.Wean, 89], `${Due.Wean}`],
+    [[Overdue.EndNursery], `${Due.EndNursery}`],
+    [[Overdue.Sell], `${Due.Sell}`],
   ],
   '',
 )
@@ -48,11 +48,11 @@ export const PUB_getfixeventIdByabnormal = lookUp(
 /** The events that a reminder's days are counted to (`events`) or from (`mileStones`). */
 export const Data_mileStone = {
   events: [
-    { eventId: 20, eventAlignName: '引种后备' },
-    { eventId: 28, eventAlignName: '引种后备' },
-    { eventId: 30, eventAlignName: '空怀' },
-    { eventId: 60, eventAlignName: '生产' },
-    { eventId: 90, eventAlignName: '哺乳' },
+    { eventId: Due.Breed, eventAlignName: '引种后备' },
+    { eventId: Due.BreedInHeat, eventAlignName: '引种后备' },
+    { eventId: Due.BreedAgain, eventAlignName: '空怀' },
+    { eventId: Due.Farrow, eventAlignName: '生产' },
+    { eventId: Due.Wean, eventAlignName: '哺乳' },
   ],
   mileStones: [
     { mileStoneId: 1, eventAlignName: '出生' },

@@ -1,3 +1,4 @@
+import { Due } from '@contract/codes'
 import { openWindow } from '@phone/page'
 import { PUB_calculatorDegree } from '@/framework/codes'
 import { addType, removeType } from '@/framework/helpers'
@@ -17,45 +18,45 @@ interface Kind {
   task?: { taskName: string; backLogMsg: string; objectType: 'mz' | 'by' | 'yc' }
 }
 const kinds: Record<number, Kind> = {
-  30: {
+  [Due.BreedAgain]: {
     title: '配种',
     unit: '头',
     task: { taskName: '配种事件', backLogMsg: '请确认并反馈母猪配种数据', objectType: 'mz' },
   },
-  60: {
+  [Due.Farrow]: {
     title: '生产',
     unit: '头',
     task: { taskName: '生产事件', backLogMsg: '请确认并反馈母猪生产数据', objectType: 'mz' },
   },
-  90: {
+  [Due.Wean]: {
     title: '断奶',
     unit: '头',
     task: { taskName: '断奶事件', backLogMsg: '请确认并反馈母猪断奶数据', objectType: 'mz' },
   },
-  120: { title: '转保育', unit: '窝' },
-  130: {
+  [Due.House]: { title: '转保育', unit: '窝' },
+  [Due.EndNursery]: {
     title: '转育肥',
     unit: '栏',
     task: { taskName: '转育肥事件', backLogMsg: '请确认并反馈保育猪转育肥数据', objectType: 'by' },
   },
-  140: {
+  [Due.Sell]: {
     title: '出栏',
     unit: '栏',
     task: { taskName: '出栏事件', backLogMsg: '请确认并反馈育成猪出栏数量', objectType: 'yc' },
   },
-  [-10]: { title: '免疫', unit: '条' },
+  [Due.Immunise]: { title: '免疫', unit: '条' },
 }
 /** Cells of a strip; the home tab and the calendar have names of their own for two kinds. */
 const cells: Record<string, number> = {
-  pz: 30,
-  sc: 60,
-  dn: 90,
-  by: 120,
-  fl: 120,
-  yf: 130,
-  jp: 130,
-  cl: 140,
-  my: -10,
+  pz: Due.BreedAgain,
+  sc: Due.Farrow,
+  dn: Due.Wean,
+  by: Due.House,
+  fl: Due.House,
+  yf: Due.EndNursery,
+  jp: Due.EndNursery,
+  cl: Due.Sell,
+  my: Due.Immunise,
 }
 export const todoUnit = (fixEventId: number) => kinds[fixEventId]?.unit ?? ''
 
@@ -66,10 +67,10 @@ export class bizEvent {
     const { datetime, fixEventId, qty } = JSON.parse(todo || '{}') as Partial<TodoOfDay>
     if (!qty || !fixEventId) return
 
-    if (fixEventId === -10) {
+    if (fixEventId === Due.Immunise) {
       ExStorage.Set('immTaskTodo', todo)
       openWindow('QX_imTasklist')
-    } else if (fixEventId === 120) {
+    } else if (fixEventId === Due.House) {
       write('houseColManObj', {
         sourceName: 'QX_index_main',
         sourcePopName: 'QX_MsgListNew_content',
@@ -81,7 +82,7 @@ export class bizEvent {
     } else {
       const task = kinds[fixEventId]?.task ?? { taskName: '', backLogMsg: '', objectType: '' }
       write('event_msg', { pigfixeventId: fixEventId, ...task, date: datetime })
-      if (fixEventId === 140) return openWindow('QX_pigForSuch')
+      if (fixEventId === Due.Sell) return openWindow('QX_pigForSuch')
       ExStorage.Set('todoPiglsObj', '')
       openWindow('QX_TaskDetail')
     }

@@ -2,6 +2,7 @@ import type { Farm, FieldFault } from '@contract/account'
 import { ListUnits, UpdateUnits, updateUnitsBreedingTemp } from '@contract/account'
 import type { Taken } from '@contract/action'
 import { HouseType, houseTypeNames } from '@contract/codes'
+import { cycle } from '@contract/cycle'
 import { nearestPlaces, placeByNames } from '@contract/regions'
 import { addMessage } from '../chat'
 import type { Context } from '../core/context'
@@ -93,14 +94,14 @@ function profileFrom(sent: Taken<typeof UpdateUnits>): Profile {
   }
 }
 
-/** The breeding cycle's days: field of the form, column, number in the profile, bounds, name. */
+/** The breeding cycle's days: field of the form, column, name. */
 const CYCLE = [
-  ['lactationDays', 'weaning_days', 90, 21, 35, '哺乳天数'],
-  ['daysAfterLactation', 'empty_days', 30, 3, 9, '断奶后配种天数'],
-  ['childCareDays', 'nursery_days', 130, 42, 70, '保育日龄'],
-  ['fattenDays', 'fatten_days', 140, 71, 170, '育肥日龄'],
-  ['estrusBreedingDays', 'gilt_days', 20, 160, 250, '后备配种日龄'],
-  ['pregnantDays', 'pregnant_days', 60, 112, 116, '妊娠天数'],
+  ['lactationDays', 'weaning_days', '哺乳天数'],
+  ['daysAfterLactation', 'empty_days', '断奶后配种天数'],
+  ['childCareDays', 'nursery_days', '保育日龄'],
+  ['fattenDays', 'fatten_days', '育肥日龄'],
+  ['estrusBreedingDays', 'gilt_days', '后备配种日龄'],
+  ['pregnantDays', 'pregnant_days', '妊娠天数'],
 ] as const
 /** The form shows no fault beside these two. */
 const UNMARKED = ['estrusBreedingDays', 'pregnantDays']
@@ -118,7 +119,10 @@ export const farmProfile: Service = (on, ctx) => {
       contactName: farm.contact,
       latitude: farm.lat,
       longitude: farm.lng,
-      unitDays: CYCLE.map(([, column, point]) => ({ point_id: point, interval_start_days: farm[column] })),
+      unitDays: CYCLE.map(([field, column]) => ({
+        point_id: cycle[field].point,
+        interval_start_days: farm[column],
+      })),
       isEnableUpdateDays: '1',
     }
     return { data: [profile] }
@@ -135,7 +139,8 @@ export const farmProfile: Service = (on, ctx) => {
   })
 
   on.farmWrite(updateUnitsBreedingTemp, (sent, who) => {
-    const faults: FieldFault[] = CYCLE.flatMap(([field, , , least, most, name]) => {
+    const faults: FieldFault[] = CYCLE.flatMap(([field, , name]) => {
+      const { least, most } = cycle[field]
       const days = sent[field]
       const fits = days !== null && Number.isInteger(days) && days >= least && days <= most
       return fits ? [] : [{ errField: field, errDiscript: `${name}应在${least}到${most}天之间` }]

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Stage } from '@contract/codes'
+import { Check, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
@@ -11,8 +11,7 @@ import { mustSow } from '../model/sows'
 
 const NOT_PREGNANT = '该母猪不在妊娠期'
 
-/** How a pregnancy check ends, and the stage she comes into; a good one changes nothing. */
-export const Check = { Pregnant: 1, Aborted: 2, Returned: 3, Empty: 4 } as const
+/** The stage she comes into after a pregnancy check; a good one changes nothing. */
 const stageAfter: Record<number, number | null> = {
   [Check.Pregnant]: null,
   [Check.Aborted]: Stage.Aborted,

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Due, Stage } from '@contract/codes'
+import { Due, Heat, Overdue, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
@@ -18,8 +18,8 @@ const DONE = '该待办已处理'
 
 /** Overdue rows name their list instead of the work. */
 const kindsMeant: Record<number, number[]> = {
-  17: [Due.Breed],
-  29: [Due.BreedAgain, Due.BreedInHeat],
+  [Overdue.Breed]: [Due.Breed],
+  [Overdue.BreedAgain]: [Due.BreedAgain, Due.BreedInHeat],
 }
 
 /** A to-do rests on an event; once that is superseded, the to-do is done. Rows of an overdue list have no number. */
@@ -43,9 +43,6 @@ const readCheck = reader(asked.addPregnancyTest.input)
 const readBirths = reader(asked.addPigBorn.input)
 const readWeaning = reader(asked.addWeaningRec.input)
 const readFinish = reader(asked.finishFeedback)
-
-/** What is said of a sow that should be in heat. */
-export const Heat = { Again: 0, Mated: 1, NotYet: 2 } as const
 
 /** Does what the form for a single sow would do, with its own checks. */
 function confirm(ctx: Context, who: Who, sow: SowNow, kind: number, day: string, sent: object) {

@@ -1,4 +1,4 @@
-import { reasonText, stageName } from '@contract/codes'
+import { checkNames, reasonText, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { NestRecord } from '@contract/herd'
 import type { Context } from '../core/context'
@@ -6,7 +6,6 @@ import { prepared } from '../core/database'
 import { daysBetween } from '../core/dates'
 import { pageOf, pageSize, rowsBefore } from '../core/paging'
 import type { Service } from '../core/server'
-import { Check } from './breeding'
 import { cycleDays, dutyOfSow } from '../model/duties'
 import type { Kind } from '../model/events'
 import { litters, meanBirthWeight, type LitterNow } from '../model/litters'
@@ -81,13 +80,6 @@ const stageBefore = `(select stage from event b where b.sow_id = e.sow_id and b.
 const isLatest = `e.id = (select id from event l where l.sow_id = e.sow_id
   and l.stage is not null and l.void = 0 order by l.id desc limit 1)`
 
-const outcomes: Record<number, string> = {
-  [Check.Pregnant]: '怀孕',
-  [Check.Aborted]: '流产',
-  [Check.Returned]: '返情',
-  [Check.Empty]: '鉴定空怀',
-}
-
 function nestRecord(ctx: Context, litter: LitterNow): NestRecord {
   const sow = litter.suckling && sowNow(ctx, litter.farm, litter.sow_id)
   return {
@@ -159,7 +151,7 @@ export const monthLists: Service = (on, ctx) => {
           summary: results
             .split(',')
             .sort()
-            .map(result => outcomes[Number(result)])
+            .map(result => checkNames[Number(result)])
             .join(','),
         })),
       },

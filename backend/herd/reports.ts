@@ -1,5 +1,5 @@
 import { getReport, type ReportMonthRow } from '@contract/home'
-import { Stage } from '@contract/codes'
+import { Check, Stage } from '@contract/codes'
 import type { Context } from '../core/context'
 import type { Service } from '../core/server'
 
@@ -24,7 +24,7 @@ const matings = `
 
 const lostPregnancies = `
   select substr(day, 1, 7) month, count(*) whole, 0 part from event
-  where farm = ? and kind = 'check' and day >= ? and day < ? and result > 1 and void = 0
+  where farm = ? and kind = 'check' and day >= ? and day < ? and result <> ${Check.Pregnant} and void = 0
   group by month order by month`
 
 const births = `

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Stage, breeds, inHerd, overdueNames, stageName } from '@contract/codes'
+import { Check, Due, Stage, breeds, inHerd, overdueNames, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { PigDetail, PigListItem } from '@contract/herd'
 import type { Context } from '../core/context'
@@ -151,12 +151,13 @@ function parities(ctx: Context, farm: number) {
 /** This year's events by month. */
 const yearEvents = `
   select iif(kind = 'mating', '配种', iif(kind = 'farrow', '母猪生产', iif(kind = 'wean', '断奶',
-      iif(result = 2, '流产', iif(result = 3, '返情', 'B超鉴定空怀'))))) event,
-    iif(kind = 'mating', 30, iif(kind = 'farrow', 60, iif(kind = 'wean', 90, 40))) event_id,
+      iif(result = ${Check.Aborted}, '流产', iif(result = ${Check.Returned}, '返情', 'B超鉴定空怀'))))) event,
+    iif(kind = 'mating', ${Due.BreedAgain}, iif(kind = 'farrow', ${Due.Farrow},
+      iif(kind = 'wean', ${Due.Wean}, ${Due.CheckPregnancy}))) event_id,
     cast(substr(day, 6, 2) as integer) month, count(*) qty
   from event
   where farm = ? and kind in ('mating', 'farrow', 'wean', 'check') and day >= ? and void = 0
-    and (kind <> 'check' or result > 1)
+    and (kind <> 'check' or result <> ${Check.Pregnant})
   group by event, month order by event_id, event, month`
 
 function overdueLists(ctx: Context, farm: number) {

@@ -1,4 +1,5 @@
-import { BatchStage, Due, HouseType, Stage } from '@contract/codes'
+import { BatchStage, Due, HouseType, Overdue, Stage } from '@contract/codes'
+import { cycle, latestDay } from '@contract/cycle'
 import type { Context } from '../core/context'
 import { addDays, dayNumber, dayOf } from '../core/dates'
 import { batches, type BatchNow } from './batches'
@@ -21,17 +22,17 @@ export const cycleDays = (ctx: Context, farm: number) =>
          from farm where id = ?`,
     )
     .get(farm) as CycleDays | undefined) ?? {
-    weaning_days: 21,
-    empty_days: 7,
-    gilt_days: 160,
-    pregnant_days: 114,
-    nursery_days: 70,
-    fatten_days: 160,
+    weaning_days: cycle.lactationDays.usual,
+    empty_days: cycle.daysAfterLactation.usual,
+    gilt_days: cycle.estrusBreedingDays.usual,
+    pregnant_days: cycle.pregnantDays.usual,
+    nursery_days: cycle.childCareDays.usual,
+    fatten_days: cycle.fattenDays.usual,
   }
 
 /** What is to be done next with a sow, a weaned litter or the pigs of a pen. */
 export interface Duty {
-  kind: (typeof Due)[keyof typeof Due]
+  kind: Exclude<(typeof Due)[keyof typeof Due], typeof Due.Immunise>
   /** The calendar's circle that counts it. */
   circle: 30 | 60 | 90 | 120 | 130 | 140
   todoId: string
@@ -54,32 +55,41 @@ interface Rule {
   last: number
 }
 
-/** The latest days are those at which the sow cards turn orange. */
-const sowRules = (days: CycleDays): Record<number, Rule> => ({
-  [Stage.Gilt]: { kind: Due.Breed, circle: 30, overdue: 17, first: days.gilt_days, last: 250 },
-  // One heat cycle: she was in heat and not mated.
-  [Stage.Oestrus]: { kind: Due.BreedInHeat, circle: 30, overdue: 29, first: 21, last: 23 },
-  [Stage.Pregnant]: { kind: Due.Farrow, circle: 60, overdue: 58, first: days.pregnant_days, last: 116 },
-  [Stage.Lactating]: { kind: Due.Wean, circle: 90, overdue: 88, first: days.weaning_days, last: 35 },
-  [Stage.Weaned]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: days.empty_days, last: 9 },
-  [Stage.Aborted]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: 21, last: 25 },
-  // She is in heat on the day of her return, and again at the end.
-  [Stage.Returned]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: 0, last: 25 },
-  [Stage.Empty]: { kind: Due.BreedAgain, circle: 30, overdue: 29, first: 0, last: 10 },
-})
-const litterRule: Rule = { kind: Due.House, circle: 120, overdue: 119, first: 0, last: 7 }
+/** From one heat to the next. */
+const HEAT_CYCLE = 21
+const sowRules = (days: CycleDays): Record<number, Rule> => {
+  const farrow = { kind: Due.Farrow, circle: Due.Farrow, overdue: Overdue.Farrow }
+  const wean = { kind: Due.Wean, circle: Due.Wean, overdue: Overdue.Wean }
+  const breed = { kind: Due.BreedAgain, circle: Due.BreedAgain, overdue: Overdue.BreedAgain }
+  const rule = (stage: number, work: Omit<Rule, 'first' | 'last'>, first: number) => ({
+    [stage]: { ...work, first, last: latestDay[stage] },
+  })
+  return {
+    ...rule(Stage.Gilt, { ...breed, kind: Due.Breed, overdue: Overdue.Breed }, days.gilt_days),
+    // She was in heat and not mated.
+    ...rule(Stage.Oestrus, { ...breed, kind: Due.BreedInHeat }, HEAT_CYCLE),
+    ...rule(Stage.Pregnant, farrow, days.pregnant_days),
+    ...rule(Stage.Lactating, wean, days.weaning_days),
+    ...rule(Stage.Weaned, breed, days.empty_days),
+    ...rule(Stage.Aborted, breed, HEAT_CYCLE),
+    // She is in heat on the day of her return, and again at the end.
+    ...rule(Stage.Returned, breed, 0),
+    ...rule(Stage.Empty, breed, 0),
+  }
+}
+const litterRule: Rule = { kind: Due.House, circle: Due.House, overdue: Overdue.House, first: 0, last: 7 }
 const batchRules = (days: CycleDays): Record<number, Rule> => ({
   [BatchStage.Nursery]: {
     kind: Due.EndNursery,
-    circle: 130,
-    overdue: 129,
+    circle: Due.EndNursery,
+    overdue: Overdue.EndNursery,
     first: days.nursery_days,
     last: days.nursery_days + 7,
   },
   [BatchStage.Fattening]: {
     kind: Due.Sell,
-    circle: 140,
-    overdue: 139,
+    circle: Due.Sell,
+    overdue: Overdue.Sell,
     first: days.fatten_days,
     last: days.fatten_days + 14,
   },

@@ -1,4 +1,4 @@
-import { Stage, inHerd } from '@contract/codes'
+import { Check, Stage, inHerd } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
@@ -42,7 +42,7 @@ const query = `
         and (select b.stage from event b where b.sow_id = s.id and b.id < f.id
                and b.stage is not null and b.void = 0 order by b.id desc limit 1) = ${Stage.Pregnant}) parity,
     s.returns0 + (select count(*) from event c where c.sow_id = s.id and c.id > s.fresh_from
-        and c.kind = 'check' and c.void = 0 and c.result = 3) returns,
+        and c.kind = 'check' and c.void = 0 and c.result = ${Check.Returned}) returns,
     last.stage, last.day since, last.id basis,
     max(last.id, coalesce(wait.id, 0)) todo, iif(wait.id > last.id, wait.day, null) no_heat_on,
     (select max(c.day) from event c where c.sow_id = s.id and c.kind = 'check' and c.void = 0) checked_on,

@@ -1,5 +1,6 @@
 /** What the charts and their boxes make of the answers. */
 import type { Given } from '@contract/action'
+import { Due } from '@contract/codes'
 import type { getProductionSummaryReport, getSowAgeData, HerdFigures } from '@contract/herd'
 import type { getReport, ReportMonthRow } from '@contract/home'
 import type { Production } from './productions'
@@ -67,7 +68,11 @@ export const limitLines = ({ limit }: HalfYear) =>
     : []
 
 export const yearColumns = ['配种', '生产', '流产', '返情', 'B超空怀', '断奶']
-const EVENTS: Record<number, string> = { 30: '配种', 60: '生产', 90: '断奶' }
+const EVENTS: Record<number, string> = {
+  [Due.BreedAgain]: '配种',
+  [Due.Farrow]: '生产',
+  [Due.Wean]: '断奶',
+}
 /** The three ways in which a pregnancy fails share a number, so they go by their names. */
 const columnOf = ({ event, event_id }: EventCount) => EVENTS[event_id] ?? event.replace('鉴定', '')
 
