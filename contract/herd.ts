@@ -87,6 +87,8 @@ const GuideSow = Rec({
 export const guideFigures = Rec({ milestoneId: Id, stateDays: Num, birthTimes: Num })
 export const guideLitter = Rec({ birthCount: Num, livingCount: Num, birthWeight: Num })
 export interface GuideFailure {
+  /** Position in the list that was sent. */
+  index: number
   failEarTag: string
   failMsg: string
 }

@@ -62,6 +62,8 @@ export const getTodoCalendar = get(
 export interface TodoPigRow {
   pigId: number
   earTag1: string
+  /** Her house. */
+  locationId: number | null
   locationDesc: string
   cycleName: string
   /** Days in the stage. */

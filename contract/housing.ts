@@ -1,4 +1,5 @@
 import { get, gives, post } from './action'
+import type { GuideFailure } from './herd'
 import { Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
 
 /** Houses, their pens, and the batches of nursery and fattening pigs in them. */
@@ -10,6 +11,9 @@ export interface HouseRow {
   locType: number
   /** All pigs in the house, piglets included. */
   pigQty: number
+  /** Sows, which stand in no pen, and pigs that are fattening already. */
+  sowQty: number
+  fattenQty: number
   colsQty: number
   batchQty: number
   infantQty: number
@@ -73,6 +77,7 @@ export const listColumns = post(
       locType: number
       colTotal: number
       pigTotal: number
+      sowQty: number
       batchTotal: number
       colData: { batchList: PenWithBatch[]; noBatchList: EmptyPen[] }
     }
@@ -106,6 +111,8 @@ export const addBatchByType = post(
     qty: Num,
     avgAge: Num,
     avgWeight: Num,
+    /** The heads that the form of a count began with: left as they were, none are booked. */
+    shownQty: Maybe(Num),
     toLocType: Maybe(Num),
     /** Empty for a count. */
     date: Maybe(Text),
@@ -123,7 +130,7 @@ export const editColumns = post(
     fromBatchId: Id,
     toColumnId: Id,
     qty: Num,
-    /** Only for pigs that go from a nursery to a fattening house. */
+    /** Only for nursery pigs that go to a fattening house. */
     avgWeight: Num,
     typeId: Id,
     sickId: Maybe(Id),
@@ -166,5 +173,5 @@ export const addBatchGuide = post(
     // Texts, so that one unreadable figure refuses its own pen alone.
     batchPigs: List(Rec({ type: Num, colName: Name, count: Text, avgdays: Text, avgWeight: Text })),
   },
-  gives<{ data: { failobj: { failEarTag: string; failMsg: string }[] } }>(),
+  gives<{ data: { failobj: GuideFailure[] } }>(),
 )

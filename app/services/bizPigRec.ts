@@ -146,17 +146,20 @@ export class bizPigRec {
     batchId,
     saleWeight,
   }))
-  addSowSaleRec = this.ep.post('addSowSaleRec', (pigId, saleDate, amount, count, pigtype) => ({
+  /** Piglets leave the litter `infantId`; without it the one at the sow's side. */
+  addSowSaleRec = this.ep.post('addSowSaleRec', (pigId, saleDate, amount, count, pigtype, infantId?) => ({
     unitId: farmId(),
     pigtype,
     pigId,
+    infantId,
     saleDate,
     count,
     amount,
   }))
-  addMotherDeathRec = this.ep.post('addDeathPig', (count, pigId, ttDate, reasonId, pigtype) => ({
+  addMotherDeathRec = this.ep.post('addDeathPig', (count, pigId, ttDate, reasonId, pigtype, infantId?) => ({
     pigtype,
     pigId,
+    infantId,
     ttDate,
     reasonId,
     count,

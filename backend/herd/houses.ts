@@ -47,6 +47,8 @@ function houseRows(ctx: Context, farm: number, stage?: number): HouseRow[] {
     locName: house.name,
     locType: house.type,
     pigQty: 0,
+    sowQty: 0,
+    fattenQty: 0,
     colsQty: penCounts.get(house.id) ?? 0,
     batchQty: 0,
     infantQty: 0,
@@ -55,7 +57,9 @@ function houseRows(ctx: Context, farm: number, stage?: number): HouseRow[] {
   const byId = new Map(rows.map(row => [row.locId, row]))
   for (const { house_id } of herd(ctx, farm)) {
     const house = byId.get(house_id ?? 0)
-    if (house) house.pigQty++
+    if (!house) continue
+    house.pigQty++
+    house.sowQty++
   }
   for (const { house_id, live } of litters(ctx, farm, { live: true })) {
     const house = byId.get(house_id ?? 0)
@@ -68,6 +72,7 @@ function houseRows(ctx: Context, farm: number, stage?: number): HouseRow[] {
     const house = byId.get(batch.house_id)
     if (!house) continue
     house.pigQty += batch.cur
+    if (batch.stage === BatchStage.Fattening) house.fattenQty += batch.cur
     if (stage === undefined || batch.stage === stage) house.batchQty++
   }
   return rows
@@ -129,11 +134,13 @@ function pensOf(ctx: Context, farm: number, input: Taken<typeof asked.listColumn
       batchList.push(penWithBatch(ctx, days, pen, batch))
     if (!batch && !input.milestoneId) noBatchList.push(emptyPen(pen))
   }
+  const { pigQty, sowQty } = houseRows(ctx, farm).find(row => row.locId === house.id)!
   return {
     roomId: house.name,
     locType: house.type,
     colTotal: pens.length,
-    pigTotal: houseRows(ctx, farm).find(row => row.locId === house.id)!.pigQty,
+    pigTotal: pigQty,
+    sowQty,
     batchTotal: pens.filter(pen => inPens.has(pen.id)).length,
     colData: { batchList, noBatchList },
   }
@@ -183,7 +190,9 @@ function renameHouse(ctx: Context, who: Who, input: Taken<typeof asked.editPigLo
 
 function removeHouse(ctx: Context, who: Who, input: Taken<typeof asked.deletePigLocation>) {
   const house = mustHouse(ctx, who.farm, input.locId)
-  const { pigQty, batchQty } = houseRows(ctx, who.farm).find(row => row.locId === house.id)!
+  const { pigQty, sowQty, batchQty } = houseRows(ctx, who.farm).find(row => row.locId === house.id)!
+  // The pages of houses show the pens alone.
+  if (sowQty && sowQty === pigQty) refuse(`该舍还有${sowQty}头母猪，不能删除`)
   if (pigQty || batchQty) refuse('该舍还有猪，不能删除')
   ctx.db.prepare('update pen set gone = 1 where house_id = ?').run(house.id)
   ctx.db.prepare('update house set gone = 1 where id = ?').run(house.id)

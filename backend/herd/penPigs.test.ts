@@ -165,13 +165,19 @@ it.each([
 
 it('a count sets the figures of a pen, opens an empty one and clears it at 0', async () => {
   const farm = await pigFarm()
-  const count = (qty: number | string, avgAge: number | string = 50, avgWeight: number | string = 14) =>
+  const count = (
+    qty: number | string,
+    avgAge: number | string = 50,
+    avgWeight: number | string = 14,
+    shownQty?: number,
+  ) =>
     farm.user.post('/api/ep/addBatchByType', {
       type: 2,
       columnId: farm.pens['保育1'],
       qty,
       avgAge,
       avgWeight,
+      shownQty,
       date: '',
     })
   expect((await count(0)).msg).toBe('空栏的数量不能为0')
@@ -179,6 +185,12 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   await count(12)
   await count(9, 52, 15)
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 9, totalQty: 9, avgAge: 52, avgWeight: 15 })
+  // Two have died since the form was opened, in which only the weight was put right.
+  const { batchId } = await farm.pen('保育1')
+  const dead = { batchId, ttDate: '2026-06-01', count: 2, reasonId: BITTEN }
+  await farm.user.post('/api/ep/addUnitDeathPig', dead)
+  await count(9, 52, 16, 9)
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 7, avgWeight: 16 })
   expect((await count(0, '', '')).data).toEqual({ isClear: 1 })
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
 })
@@ -277,8 +289,8 @@ it('the pens of a new farm are made one by one, beside those in use', async () =
   ]
   const { data } = await farm.user.post('/api/pigrecord/addBatchGuide', { test1: '', test2: '', batchPigs })
   expect(data.failobj).toEqual([
-    { failEarTag: '保育2栏', failMsg: '请填写正确的数量' },
-    { failEarTag: '育肥2栏', failMsg: '请填写正确的数量' },
+    { index: 1, failEarTag: '保育2栏', failMsg: '请填写正确的数量' },
+    { index: 3, failEarTag: '育肥2栏', failMsg: '请填写正确的数量' },
   ])
   expect(
     (await farm.houses()).map(house => [house.locName, house.batchQty, house.colsQty, house.pigQty]),

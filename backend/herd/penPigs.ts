@@ -1,5 +1,6 @@
 import type { Taken } from '@contract/action'
-import { BatchStage, HouseType, PigKind, houseTypeNames } from '@contract/codes'
+import { BatchStage, Finish, HouseType, PigKind, houseTypeNames } from '@contract/codes'
+import type { GuideFailure } from '@contract/herd'
 import * as asked from '@contract/housing'
 import type { BatchChange } from '@contract/housing'
 import type { Context } from '../core/context'
@@ -18,9 +19,6 @@ import { litters } from '../model/litters'
 const MOST = 9999
 const MOVE_REASONS = 42
 const DEATH_REASONS = 41
-
-/** How the pigs of a nursery batch become fattening pigs. */
-export const Finish = { InPlace: 45, ToOtherPen: 46, PenCleared: 47 } as const
 
 const batchIn = (ctx: Context, farm: number, pen: Pen): BatchNow | undefined =>
   batches(ctx, farm, { pen: pen.id })[0]
@@ -75,17 +73,17 @@ function settle(ctx: Context, who: Who, id: number, day: string): BatchChange {
   return { data: { isClear: 1 } }
 }
 
+type PenEntry = Omit<Taken<typeof asked.addBatchByType>, 'toLocType' | 'shownQty'> & {
+  shownQty?: number | null
+}
+
 /** Pigs bought in, or the pen's figures set to what was counted. */
-export function addBatchByType(
-  ctx: Context,
-  who: Who,
-  input: Taken<typeof asked.addBatchByType>,
-): BatchChange {
+export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
   const pen = mustPen(ctx, who.farm, input.columnId)
   return input.type === 2 ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input)
 }
 
-function buyIn(ctx: Context, who: Who, pen: Pen, input: Taken<typeof asked.addBatchByType>): BatchChange {
+function buyIn(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const qty = whole(input.qty, 1, MOST)
   const age = whole(input.avgAge, 1, 400, '日龄')
   const weight = kilos(input.avgWeight)
@@ -109,10 +107,12 @@ function buyIn(ctx: Context, who: Who, pen: Pen, input: Taken<typeof asked.addBa
   return { data: { isClear: 0 } }
 }
 
-function countPen(ctx: Context, who: Who, pen: Pen, input: Taken<typeof asked.addBatchByType>): BatchChange {
-  const qty = whole(input.qty, 0, MOST)
+function countPen(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const day = ctx.today()
   const there = batchIn(ctx, who.farm, pen)
+  // Others may have booked pigs out since the form was opened.
+  const isRecount = !there || input.shownQty == null || input.qty !== input.shownQty
+  const qty = isRecount ? whole(input.qty, 0, MOST) : there.cur
   if (!qty) {
     if (!there) refuse('空栏的数量不能为0')
     addEvent(ctx, who, { kind: 'adjust', day, to_id: there.id, qty: -there.cur })
@@ -173,15 +173,15 @@ export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editC
   if (pen.id === from.pen_id) refuse('请选择其他栏')
   if (!movesTo[from.house_type]?.includes(pen.house_type)) refuse('不能转入该类型的栋舍')
   const toFattening = from.house_type === HouseType.Nursery && pen.house_type === HouseType.Fattening
+  const growsUp = toFattening && from.stage === BatchStage.Nursery
   const there = batchIn(ctx, who.farm, pen)
   if (there && there.stage !== from.stage && !toFattening) refuse('目标栏的猪只阶段不同')
   const qty = whole(input.qty, 1, MOST)
   if (qty > from.cur) refuse('调栏数量大于当前头数')
-  const weight = toFattening ? kilos(input.avgWeight) || refuse('请填写正确的重量') : from.weight
+  const weight = growsUp ? kilos(input.avgWeight) || refuse('请填写正确的重量') : from.weight
   const why = reason(input.typeId, MOVE_REASONS)
   const day = checkDay(ctx, input.date)
 
-  const growsUp = toFattening && from.stage === BatchStage.Nursery
   const to = receive(ctx, who, pen, day, {
     stage: growsUp ? BatchStage.Fattening : from.stage,
     stageOn: growsUp ? day : from.stage_on,
@@ -288,18 +288,18 @@ const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ?
 
 /** The pens of a farm that begins to keep records. Each is made or refused for itself. */
 export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.addBatchGuide>) {
-  const failobj: { failEarTag: string; failMsg: string }[] = []
-  for (const { type, colName, count, avgdays, avgWeight } of input.batchPigs)
+  const failobj: GuideFailure[] = []
+  for (const [index, { type, colName, count, avgdays, avgWeight }] of input.batchPigs.entries())
     try {
       ctx.db.transaction(() => {
         const nursery = whole(type, PigKind.Nursery, PigKind.Fattening, '类型') === PigKind.Nursery
         const pigs = { qty: figure(count), avgAge: figure(avgdays), avgWeight: figure(avgWeight) }
         const pen = freePen(ctx, who, nursery ? HouseType.Nursery : HouseType.Fattening, colName)
-        buyIn(ctx, who, pen, { ...pigs, type: 1, columnId: pen.id, toLocType: null, date: ctx.today() })
+        buyIn(ctx, who, pen, { ...pigs, type: 1, columnId: pen.id, date: ctx.today() })
       })()
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
-      failobj.push({ failEarTag: colName, failMsg: error.message })
+      failobj.push({ index, failEarTag: colName, failMsg: error.message })
     }
   return { data: { failobj } }
 }

@@ -91,7 +91,7 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
     return stage && isEmptyStage(stage) ? firstHouse(HouseType.Mating) : null
   }
 
-  for (const entry of input.sowList) {
+  for (const [index, entry] of input.sowList.entries()) {
     let failed = failPig
     const addOne = () => {
       const { milestoneId, stateDays, birthTimes } = readFigures(entry)
@@ -116,7 +116,7 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
       ctx.db.transaction(addOne)()
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
-      failed.push({ failEarTag: entry.earTag, failMsg: error.message })
+      failed.push({ index, failEarTag: entry.earTag, failMsg: error.message })
     }
   }
   return { failPig, failInfant }

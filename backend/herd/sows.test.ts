@@ -389,8 +389,8 @@ it('the first sows of a farm are taken in one by one', async () => {
   expect(await farm.register('addPigGuide', { sowType: '3', sowCount: 4, sowList })).toMatchObject({
     result: 1,
     data: {
-      failPig: [{ failEarTag: 'F1', failMsg: '耳标号已存在' }],
-      failInfant: [{ failEarTag: 'F3', failMsg: '请填写正确的数字' }],
+      failPig: [{ index: 1, failEarTag: 'F1', failMsg: '耳标号已存在' }],
+      failInfant: [{ index: 3, failEarTag: 'F3', failMsg: '请填写正确的数字' }],
     },
   })
   expect((await farm.search()).map(({ earTag1, buildingMsg }) => [earTag1, buildingMsg])).toEqual([

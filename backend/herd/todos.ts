@@ -100,6 +100,7 @@ function todoItems(ctx: Context, farm: number, kind: number | null, day: string)
             {
               pigId: sow.id,
               earTag1: sow.tag,
+              locationId: sow.house_id,
               locationDesc: sow.house_name,
               cycleName: `${stageName(sow.stage)}期`,
               msDate: daysBetween(sow.since, today),

@@ -1,6 +1,6 @@
-import { BatchStage, HouseType } from '@contract/codes'
+import { BatchStage, Finish, HouseType } from '@contract/codes'
 import { daysBetween } from '../core/dates'
-import { Finish, addBatchByInfant, addBatchByType, movePigs, recordDeaths, sellPigs } from '../herd/penPigs'
+import { addBatchByInfant, addBatchByType, movePigs, recordDeaths, sellPigs } from '../herd/penPigs'
 import { houses, pensIn } from '../herd/houses'
 import { batches } from '../model/batches'
 import type { Duty } from '../model/duties'
@@ -101,7 +101,6 @@ export function registerPens(day: Day) {
         qty: chance.between(18, 28),
         avgAge,
         avgWeight: Math.round(avgAge * 0.5),
-        toLocType: null,
         date: today,
       })
 }
