@@ -9,11 +9,24 @@ interface Source<Row> {
   load(page: number): Promise<Row[] | null>
   /** The list is complete; by default after a page that isn't full. */
   isLast?(page: number, rows: Row[]): boolean
+  /** New rows may come at any time: the list never ends, and a page that was empty is asked for again. */
+  grows?: boolean
+  /** Rows added at the head push others on to the next page; by their keys those aren't shown twice. */
+  keyOf?(row: Row): unknown
 }
 
-export function usePages<Row>({ first, size, load, isLast = (_, rows) => rows.length < size }: Source<Row>) {
+export function usePages<Row>({
+  first,
+  size,
+  load,
+  grows = false,
+  isLast = (_, rows) => !grows && rows.length < size,
+  keyOf = row => row,
+}: Source<Row>) {
   const rows = shallowRef<Row[]>([])
   const state = ref<'idle' | 'loading' | 'done' | 'error'>('idle')
+  /** First pages that have come. */
+  const begun = ref(0)
   let next = first as number
   let query = 0
 
@@ -24,15 +37,24 @@ export function usePages<Row>({ first, size, load, isLast = (_, rows) => rows.le
     const found = await load(page)
     if (mine !== query) return
     if (!found) return void (state.value = 'error')
-    rows.value = page === first ? found : [...rows.value, ...found]
-    next = page + 1
+    if (page === first) {
+      rows.value = found
+      begun.value++
+    } else {
+      const shown = new Set(rows.value.map(keyOf))
+      rows.value = [...rows.value, ...found.filter(row => !shown.has(keyOf(row)))]
+    }
+    if (found.length || !grows) next = page + 1
     state.value = isLast(page, found) ? 'done' : 'idle'
   }
 
   return {
     rows,
     state,
-    empty: computed(() => state.value === 'done' && rows.value.length === 0),
+    begun,
+    empty: computed(
+      () => begun.value > 0 && rows.value.length === 0 && ['idle', 'done'].includes(state.value),
+    ),
     reload() {
       query++
       next = first
@@ -40,6 +62,12 @@ export function usePages<Row>({ first, size, load, isLast = (_, rows) => rows.le
     },
     more: async () => {
       if (state.value === 'idle' || state.value === 'error') await ask(next)
+    },
+    /** A new row at the head. */
+    add: (row: Row) => void (rows.value = [row, ...rows.value]),
+    /** Puts a changed row in the place of the old one, which may have gone meanwhile. */
+    replace(old: Row, changed: Row) {
+      rows.value = rows.value.map(row => (keyOf(row) === keyOf(old) ? changed : row))
     },
   }
 }

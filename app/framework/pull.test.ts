@@ -47,3 +47,23 @@ it('loads more with the wheel, but only in a turn that began at the end of the p
   turn()
   expect([loadMore.mock.calls.length, reload.mock.calls.length]).toEqual([1, 0])
 })
+
+it('reloads the list that is shown, and none beneath an open panel', async () => {
+  const [litters, sows] = [vi.fn(), vi.fn()]
+  const page = { tab: 'litters', panelOpen: false }
+  usePull({ top: litters, active: () => page.tab === 'litters' && !page.panelOpen })
+  usePull({ top: sows, active: () => page.tab === 'sows' && !page.panelOpen })
+  async function pull() {
+    touch('touchstart', 100)
+    touch('touchmove', 260)
+    touch('touchend')
+    await Promise.resolve()
+    return [litters.mock.calls.length, sows.mock.calls.length]
+  }
+  document.documentElement.scrollTop = 0
+  expect(await pull()).toEqual([1, 0])
+  page.panelOpen = true
+  expect(await pull()).toEqual([1, 0])
+  Object.assign(page, { tab: 'sows', panelOpen: false })
+  expect(await pull()).toEqual([1, 1])
+})

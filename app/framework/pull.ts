@@ -1,9 +1,15 @@
 /** Pulling a page beyond its top reloads it, beyond its bottom loads more; with the finger or the wheel. */
 import './pull.css'
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { getCurrentInstance, getCurrentScope, onActivated, onDeactivated, onScopeDispose } from 'vue'
 
 type Edge = 'top' | 'bottom'
 type Load = () => unknown
+interface Areas extends Partial<Record<Edge, Load>> {
+  /** Whether a pull counts now: not while something else lies over the list, or another list is shown. */
+  active?(): boolean
+  /** Nothing more will come: pulling up still calls, but promises nothing. */
+  complete?(): boolean
+}
 
 const TEXTS = {
   top: { pull: '下拉刷新...', release: '释放刷新...', busy: '加载中，请稍等' },
@@ -18,21 +24,30 @@ const HIDDEN = -20
 const WHEEL_PAUSE = 160
 const WHEEL_SHARE = 0.4
 
-let unbind = () => {}
+let page: ReturnType<typeof listen> | undefined
 
-/** The page's one pair of pull areas; binding again replaces it. The label stays until what `load` promised is done. */
-export function usePull(loads: Partial<Record<Edge, Load>>) {
-  unbind()
-  const listening = new AbortController()
+/**
+ * Pull areas of the page, for as long as the component that binds them is shown. The latest active ones take a pull.
+ * The label stays until what `load` promised is done.
+ */
+export function usePull(areas: Areas) {
+  page ??= listen()
+  const { bind, unbind } = page
+  bind(areas)
+  if (getCurrentScope()) onScopeDispose(() => unbind(areas))
+  if (getCurrentInstance()) {
+    onActivated(() => bind(areas))
+    onDeactivated(() => unbind(areas))
+  }
+}
+
+function listen() {
   const label = document.createElement('div')
   label.className = 'pull'
   document.body.append(label)
-  unbind = () => {
-    listening.abort()
-    label.remove()
-  }
-  if (getCurrentScope()) onScopeDispose(unbind)
 
+  let bound: Areas[] = []
+  let areas: Areas | undefined
   let state: 'idle' | 'pull' | 'release' | 'busy' = 'idle'
   let edge: Edge = 'top'
   let reached = { top: false, bottom: false }
@@ -40,11 +55,24 @@ export function usePull(loads: Partial<Record<Edge, Load>>) {
   function show(next: typeof state, distance = HIDDEN) {
     state = next
     label.dataset.edge = edge
-    label.style.setProperty('--out', `${distance}px`)
+    const promises = edge === 'top' || !areas?.complete?.()
+    label.style.setProperty('--out', `${promises ? distance : HIDDEN}px`)
     if (next !== 'idle') label.textContent = TEXTS[edge][next]
   }
+  function unbind(gone: Areas) {
+    bound = bound.filter(one => one !== gone)
+    if (areas !== gone) return
+    areas = undefined
+    show('idle')
+  }
+  function bind(added: Areas) {
+    bound = [...bound.filter(one => one !== added), added]
+  }
+
   /** Only a pull that begins at an edge counts, so that a fast scroll doesn't end in a reload. */
   function begin(target: EventTarget | null) {
+    if (state === 'busy') return
+    areas = bound.findLast(({ active }) => active?.() ?? true)
     const { scrollTop, clientHeight, scrollHeight } = scrollerOf(target)
     reached = { top: scrollTop <= 0, bottom: scrollTop + clientHeight >= scrollHeight - 1 }
   }
@@ -53,36 +81,37 @@ export function usePull(loads: Partial<Record<Edge, Load>>) {
     if (state === 'busy') return
     edge = way > 0 ? 'top' : 'bottom'
     const distance = Math.min(Math.abs(way) / 2, FARTHEST)
-    if (!loads[edge] || !reached[edge] || distance < 4) show('idle')
+    if (!areas?.[edge] || !reached[edge] || distance < 4) show('idle')
     else show(distance < ENOUGH ? 'pull' : 'release', distance)
   }
   async function end() {
     if (state === 'busy') return
     if (state !== 'release') return show('idle')
+    const loading = areas
     show('busy', ENOUGH)
     try {
-      await loads[edge]!()
+      await loading?.[edge]?.()
     } finally {
-      show('idle')
+      if (areas === loading) show('idle')
     }
   }
 
   show('idle')
 
   let from = 0
-  const listen = <K extends keyof WindowEventMap>(type: K, heard: (event: WindowEventMap[K]) => void) =>
-    addEventListener(type, heard, { passive: true, signal: listening.signal })
-  listen('touchstart', event => {
+  const hear = <K extends keyof WindowEventMap>(type: K, heard: (event: WindowEventMap[K]) => void) =>
+    addEventListener(type, heard, { passive: true })
+  hear('touchstart', event => {
     from = event.touches[0].clientY
     begin(event.target)
   })
-  listen('touchmove', event => move(event.touches[0].clientY - from))
-  listen('touchend', end)
-  listen('touchcancel', () => state !== 'busy' && show('idle'))
+  hear('touchmove', event => move(event.touches[0].clientY - from))
+  hear('touchend', end)
+  hear('touchcancel', () => state !== 'busy' && show('idle'))
 
   let turned = 0
   let pause: ReturnType<typeof setTimeout> | undefined
-  listen('wheel', event => {
+  hear('wheel', event => {
     if (pause === undefined) {
       begin(event.target)
       turned = 0
@@ -94,10 +123,11 @@ export function usePull(loads: Partial<Record<Edge, Load>>) {
     }, WHEEL_PAUSE)
     move((turned -= event.deltaY * WHEEL_SHARE))
   })
+  return { bind, unbind }
 }
 
 /** What scrolls under the finger: a part of the page, or the page itself. */
-function scrollerOf(target: EventTarget | null): Element {
+export function scrollerOf(target: EventTarget | null): Element {
   for (let element = target as Element | null; element instanceof Element; element = element.parentElement)
     if (
       element.scrollHeight > element.clientHeight &&

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { useMonths, type Answer, type MonthSource, type Operation } from './months'
+import { useMonths, useSummary, type Answer, type MonthSource, type Operation } from './months'
 
 const phone = vi.hoisted(() => ({ toast: vi.fn(), Middle: 5 }))
 vi.mock('@phone/page', () => phone)
@@ -31,8 +31,7 @@ function farm(more: Partial<MonthSource<Month, number>> = {}) {
   const months = service<[number, number], Month>()
   const records = service<[number, number, string], number>()
   const list = useMonths<Month, number>({
-    months: months.operation,
-    monthsAPage: 2,
+    months: useSummary(months.operation, 2),
     records: records.operation,
     recordsAPage: 5,
     monthOf: month => month.yearMonth,
@@ -54,12 +53,13 @@ beforeEach(() => {
   phone.toast.mockReset()
 })
 
-it('opens the newest month, and puts each answer under the month that asked', async () => {
+it('appears with the records of the newest month, and puts each answer under the month that asked', async () => {
   const { list, months, records } = farm()
   await months[0].answer([may, april])
+  expect([list.rows.value, list.state.value]).toEqual([[], 'loading'])
+  await records[0].answer([1, 2, 3, 4, 5])
   const [first, second] = list.rows.value
   expect([first.open.value, second.open.value]).toEqual([true, false])
-  await records[0].answer([1, 2, 3, 4, 5])
 
   void first.records.more()
   second.toggle()

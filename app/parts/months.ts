@@ -1,5 +1,5 @@
 /** Records grouped by month. A month asks for its records when it is opened, and keeps them when it is closed. */
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { ExLoader } from '@/framework/loader'
 import { OpenToastMsg, say } from '@/framework/messages'
 import { usePages, type Paged } from '@/framework/paging'
@@ -17,9 +17,8 @@ export type Operation<Inputs extends unknown[], Row> = (
 ) => void
 
 export interface MonthSource<Month, Item> {
-  /** The months, or those of another list when one summary serves several. */
-  months: Operation<[page: number, size: number], Month> | Paged<Month>
-  monthsAPage: number
+  /** From `useSummary`; several lists can share one. */
+  months: Paged<Month>
   records: Operation<[page: number, size: number, month: string], Item>
   recordsAPage: number
   /** The month as `records` takes it, YYYY-MM. */
@@ -43,7 +42,7 @@ interface ShownMonth<Month, Item> {
   month: Month
   open: Ref<boolean>
   records: Paged<Item>
-  toggle(): void
+  toggle(): Promise<void>
 }
 
 const rowsOf = <Row>({ data }: Answer<Row>) => (Array.isArray(data) ? data : (data?.result ?? []))
@@ -66,9 +65,7 @@ export const useSummary = <Month>(months: Operation<[page: number, size: number]
   })
 
 export function useMonths<Month extends object, Item>(source: MonthSource<Month, Item>) {
-  const { recordsAPage, monthKey, noRecordsText, failureText, shows = () => true } = source
-  const summary =
-    typeof source.months === 'function' ? useSummary(source.months, source.monthsAPage) : source.months
+  const { months: summary, recordsAPage, monthKey, noRecordsText, failureText, shows = () => true } = source
 
   function recordsOf(month: Month): Paged<Item> {
     let complete = false
@@ -98,23 +95,43 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
     if (there) return there
     const open = ref(false)
     const records = recordsOf(month)
-    function toggle() {
+    async function toggle() {
       open.value = !open.value
-      if (open.value && !records.rows.value.length) void records.more()
+      if (open.value && !records.rows.value.length) await records.more()
     }
-    const made_ = { id: ++made, text: source.monthOf(month), month, open, records, toggle }
-    known.set(month, made_)
-    return made_
+    const added = { id: ++made, text: source.monthOf(month), month, open, records, toggle }
+    known.set(month, added)
+    return added
   }
 
+  const rows = shallowRef<ShownMonth<Month, Item>[]>([])
+  /** The newest month appears with its records: coming later, they would push all other months down. */
+  const opening = ref(false)
   watch(
     summary.rows,
-    (months, before = []) => {
+    async (months, before = []) => {
       const isNew = months[0] !== before[0]
       const [first] = (isNew ? months : months.slice(before.length)).filter(shows)
-      if (first && (isNew || source.opensEachPage)) shown(first).toggle()
+      if (first && (isNew || source.opensEachPage)) {
+        const opened = shown(first).toggle()
+        opening.value = isNew
+        if (isNew) await opened
+        if (months !== summary.rows.value) return
+      }
+      opening.value = false
+      rows.value = months.filter(shows).map(shown)
     },
     { immediate: true, flush: 'sync' },
   )
-  return { ...summary, rows: computed(() => summary.rows.value.filter(shows).map(shown)) }
+  const state = computed(() => (opening.value ? 'loading' : summary.state.value))
+  const { begun, more, reload } = summary
+  return {
+    begun,
+    more,
+    reload,
+    rows,
+    state,
+    /** Older months may still hold something when none of the first ones is shown. */
+    empty: computed(() => begun.value > 0 && !rows.value.length && ['idle', 'done'].includes(state.value)),
+  }
 }
