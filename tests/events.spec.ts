@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { expect, test, type Phone } from './system'
 
 async function openRecords(phone: Phone, name: string) {
@@ -26,7 +27,12 @@ test('two sows are mated one after the other, and one mating is changed afterwar
   await phone.pickHouse('QX_pig_BreedAdd', '妊娠1舍')
   await form.getByLabel('公猪耳标').fill('B 7')
 
-  await phone.page.route('**/addBreedRec*', route => route.abort(), { times: 1 })
+  // The farm books the mating, but its answer never arrives.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await phone.page.route('**/addBreedRec*', loseAnswer, { times: 1 })
   await save.click()
   await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
   await expect(form.getByLabel('公猪耳标')).toHaveValue('B7')

@@ -1,3 +1,6 @@
+import { publish } from '@phone/page'
+import { numbered } from './unanswered'
+
 export interface HttpRequest {
   method?: 'GET' | 'POST'
   address: string
@@ -12,23 +15,41 @@ export interface HttpRequest {
 const KEPT_ALIVE = 60_000
 let underWay = 0
 
+function succeeded(answer: string) {
+  try {
+    return JSON.parse(answer)?.result === 1
+  } catch {
+    return false
+  }
+}
+
 /** The answer's text. Fails without a network, on an HTTP error and after the time-out. */
 export async function send({ method = 'GET', address, headers, body, timeout }: HttpRequest) {
   const text = body === undefined ? undefined : JSON.stringify(body)
   const size = text ? new Blob([text]).size : 0
   const keepalive = method === 'POST' && underWay + size < KEPT_ALIVE
   if (keepalive) underWay += size
+  // Only who is logged in can change records; other hosts get neither token nor number.
+  const sent = method === 'POST' && headers?.token ? numbered(address, text ?? '') : null
   try {
     const response = await fetch(address, {
       method,
-      headers: { 'content-type': 'application/json', ...headers },
+      headers: {
+        'content-type': 'application/json',
+        ...headers,
+        ...(sent && { requestNumber: sent.number }),
+      },
       body: text,
       keepalive,
       cache: 'no-store',
       signal: timeout ? AbortSignal.timeout(timeout) : undefined,
     })
     if (!response.ok) throw new Error(`${address}: HTTP ${response.status}`)
-    return await response.text()
+    const answer = await response.text()
+    // Any other answer leaves open what became of an earlier try.
+    if (sent && succeeded(answer)) sent.forget()
+    if (response.headers.has('farm-changed')) publish('QX_index_refresh')
+    return answer
   } finally {
     if (keepalive) underWay -= size
   }

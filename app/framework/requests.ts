@@ -125,14 +125,23 @@ interface Exchange {
   unanswered: () => void
 }
 
+/** A full store takes no counts and no last address; the request itself goes on. */
+function attempt<T>(work: () => T) {
+  try {
+    return work()
+  } catch {
+    return undefined
+  }
+}
+
 /** Calls exactly one of the last three. The request no longer counts as open by then, so `Hide` may do its work. */
 async function exchange({ request, isRepeat = ExApp.reqIsRepeat, repeated, answered, unanswered }: Exchange) {
   const { address } = request
   if (!address) return unanswered()
-  if (isRepeat(address)) return repeated()
-  ExLoader.IncCount()
+  if (attempt(() => isRepeat(address))) return repeated()
+  attempt(ExLoader.IncCount)
   const received = await answerTo({ ...request, address }).catch(() => null)
-  ExLoader.DecCount()
+  attempt(ExLoader.DecCount)
   if (received) answered(received.answer, received.text)
   else unanswered()
 }

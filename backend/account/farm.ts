@@ -128,7 +128,7 @@ export const farmProfile: Service = (on, ctx) => {
     return { data: [profile] }
   })
 
-  on.ownWrite(UpdateUnits, (sent, who) => {
+  on.ownEdit(UpdateUnits, (sent, who) => {
     if (who.role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
     const profile = profileFrom(sent)
     if (!who.farm) return { data: createFarm(ctx, who.account, profile) }
@@ -138,7 +138,7 @@ export const farmProfile: Service = (on, ctx) => {
     return { data: who.farm }
   })
 
-  on.farmWrite(updateUnitsBreedingTemp, (sent, who) => {
+  on.farmEdit(updateUnitsBreedingTemp, (sent, who) => {
     const faults: FieldFault[] = CYCLE.flatMap(([field, , name]) => {
       const { least, most } = cycle[field]
       const days = sent[field]

@@ -33,7 +33,7 @@ export const managers: Service = (on, ctx) => {
     }
   })
 
-  on.farmWrite(updateCustomerManagerCode, ({ managerId, operate }, who) => {
+  on.farmEdit(updateCustomerManagerCode, ({ managerId, operate }, who) => {
     if (!MANAGERS.some(({ id }) => id === managerId)) refuse('没有找到该客户经理')
     const link =
       operate === 1

@@ -8,7 +8,6 @@ import {
 } from '@contract/account'
 import { roles, type RoleCode } from '@contract/codes'
 import type { Context } from '../core/context'
-import { inOneStep } from '../core/database'
 import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -47,13 +46,13 @@ export const subAccounts: Service = (on, ctx) => {
   })
 
   // Not one step from its start, as the others are: a wrong code stays counted.
-  on.read(subAccountRegister, async ({ subAccount, inviteCode, roleCode }, who) => {
+  on.preparedWrite(subAccountRegister, async ({ subAccount, inviteCode, roleCode }, who) => {
     if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
     const code = findCode(ctx, subAccount, 'invite', inviteCode, who.farm)
     const role = helperRole(roleCode)
     const password = newPassword()
     const hash = await hashOf(password)
-    inOneStep(ctx.db, () => {
+    return () => {
       useCode(ctx, code)
       mustBeFree(ctx, subAccount)
       let account = accountByMobile(ctx, subAccount)?.id
@@ -63,7 +62,7 @@ export const subAccounts: Service = (on, ctx) => {
       ctx.db
         .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
         .run(account, who.farm, role)
-    })
+    }
   })
 
   on.ownerOnly(subAccountList, ({ pageIndex, pageSize }, who) => {

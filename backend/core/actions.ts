@@ -6,6 +6,7 @@ import type { Action, Given, Taken } from '@contract/action'
 import { WrongValue, type Read } from '@contract/fields'
 import type { Context } from './context'
 import { inOneStep } from './database'
+import { firstAnswer, once } from './repeats'
 import { refuse } from './replies'
 import { NO_ONE, whoAsks, type Who } from './sessions'
 
@@ -13,6 +14,8 @@ import { NO_ONE, whoAsks, type Who } from './sessions'
 type Answer<A> = object extends Given<A> ? Given<A> | void : Given<A>
 type Handler<A> = (input: Taken<A>, who: Who, request: FastifyRequest) => Answer<A> | Promise<Answer<A>>
 type WriteHandler<A> = (input: Taken<A>, who: Who) => Answer<A>
+/** Waits for what it needs, such as a hashed password, and gives back the step that writes. */
+type PreparingHandler<A> = (input: Taken<A>, who: Who) => Promise<() => Answer<A>>
 
 /** A body that doesn't fit its schema is refused in words before any handler sees it. */
 export function reader<T extends TSchema>(schema: T) {
@@ -30,6 +33,9 @@ export function reader<T extends TSchema>(schema: T) {
   }
 }
 
+/** Tells the app that pages which show the farm are out of date. */
+export const FARM_CHANGED = 'farm-changed'
+
 const record = (value: unknown) => (value && typeof value === 'object' ? value : {})
 
 /** How a service registers its requests: each function names who may send them. */
@@ -38,7 +44,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
   function route<A extends Action>(
     action: A,
     run: (input: () => Taken<A>, request: FastifyRequest) => unknown,
-    bodyLimit?: number,
+    { bodyLimit, changesFarm }: { bodyLimit?: number; changesFarm?: boolean } = {},
   ) {
     const read = reader(action.input)
     app.route({
@@ -50,15 +56,23 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const sent = Array.isArray(body) ? body : { ...record(query), ...record(body), ...record(params) }
         const answer = await run(() => read(sent) as Taken<A>, request)
         reply.header('cache-control', 'no-store')
+        if (changesFarm) reply.header(FARM_CHANGED, '1')
         return { result: 1, msg: '', ...(answer as object) }
       },
     })
   }
 
+  function whoChanges(request: FastifyRequest) {
+    const who = whoAsks(ctx, request)
+    if (!who.farm) refuse('请先填写猪场信息')
+    if (who.role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
+    return who
+  }
+
   return {
     /** Needs no log-in, and ignores one. */
     open<A extends Action>(action: A, handler: Handler<A>) {
-      route(action, (input, request) => handler(input(), NO_ONE, request), 16_384)
+      route(action, (input, request) => handler(input(), NO_ONE, request), { bodyLimit: 16_384 })
     },
 
     /** Reads of a logged-in account. Without a farm `who.farm` is 0: its lists are empty, its figures 0. */
@@ -69,22 +83,51 @@ export function actions(app: FastifyInstance, ctx: Context) {
       })
     },
 
-    /** What belongs to the account itself and is open to every role: posts, check-ins, orders, addresses. */
+    /** What belongs to the account itself and is open to every role: posts, orders, addresses. */
     ownWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
+      route(action, (input, request) => {
+        const who = whoAsks(ctx, request)
+        return once(ctx, who, request, () => handler(input(), who))
+      })
+    },
+
+    /** The same where a repetition does no harm, see `farmEdit`. */
+    ownEdit<A extends Action>(action: A, handler: WriteHandler<A>) {
       route(action, (input, request) => {
         const who = whoAsks(ctx, request)
         return inOneStep(ctx.db, () => handler(input(), who))
       })
     },
 
-    /** Changes the farm's records: never by an observer, never without a farm. All or nothing. */
-    farmWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
-      route(action, (input, request) => {
+    preparedWrite<A extends Action>(action: A, handler: PreparingHandler<A>) {
+      route(action, async (input, request) => {
         const who = whoAsks(ctx, request)
-        if (!who.farm) refuse('请先填写猪场信息')
-        if (who.role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
-        return inOneStep(ctx.db, () => handler(input(), who))
+        const known = firstAnswer(ctx, who, request)
+        if (known !== undefined) return known
+        const step = await handler(input(), who)
+        return once(ctx, who, request, step)
       })
+    },
+
+    /** Adds to the farm's records: never by an observer, never without a farm. All or nothing, and once. */
+    farmWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
+      const run = (input: () => Taken<A>, request: FastifyRequest) => {
+        const who = whoChanges(request)
+        return once(ctx, who, request, () => handler(input(), who))
+      }
+      route(action, run, { changesFarm: true })
+    },
+
+    /**
+     * The same for what sets a value that is there, such as a name or a switch. It is carried out each time: the value
+     * may have been set otherwise since an answer got lost.
+     */
+    farmEdit<A extends Action>(action: A, handler: WriteHandler<A>) {
+      const run = (input: () => Taken<A>, request: FastifyRequest) => {
+        const who = whoChanges(request)
+        return inOneStep(ctx.db, () => handler(input(), who))
+      }
+      route(action, run, { changesFarm: true })
     },
 
     /** The owner's alone: sub-accounts and their history. */

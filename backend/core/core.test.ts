@@ -77,6 +77,53 @@ it('a refused or broken write leaves no trace, and a broken one tells no detail'
   expect(back.ctx.db.prepare('select count(*) from setting').pluck().get()).toBe(0)
 })
 
+it('books an entry once that is sent again after its answer got lost, and anew after a refusal', async () => {
+  let refusal = '没有找到该舍'
+  const entries: string[] = []
+  const set: string[] = []
+  const entered = post('/api/ep/entered', { name: Text }, gives<{ count: number }>())
+  const later = post('/api/ep/later', { name: Text }, gives<{ count: number }>())
+  const named = post('/api/ep/named', { name: Text })
+  const book = (name: string) => {
+    if (refusal) refuse(refusal)
+    return { count: entries.push(name) }
+  }
+  const back = testBackend([
+    on => {
+      on.farmWrite(entered, ({ name }) => book(name))
+      on.preparedWrite(later, async ({ name }) => {
+        await Promise.resolve()
+        return () => book(name)
+      })
+      on.farmEdit(named, ({ name }) => void set.push(name))
+    },
+  ])
+  const [user, other] = [back.login(), back.login()]
+  const send = (path: string, number: string, sender = user) =>
+    sender.post(`/api/ep/${path}`, { name: path }, { requestNumber: number.repeat(32) })
+
+  expect(await send('entered', 'a')).toMatchObject({ result: 0 })
+  refusal = ''
+  const first = { result: 1, msg: '', count: 1 }
+  expect([await send('entered', 'a'), await send('entered', 'a')]).toEqual([first, first])
+  expect(await Promise.all([send('later', 'b'), send('later', 'b')])).toMatchObject([
+    { count: 2 },
+    { count: 2 },
+  ])
+  expect(await send('entered', 'c')).toMatchObject({ count: 3 })
+  expect(await send('entered', 'a', other)).toMatchObject({ count: 4 })
+  expect(await user.post('/api/ep/entered', { name: 'without a number' })).toMatchObject({ count: 5 })
+
+  // A name may have been changed by others since.
+  await send('named', 'd')
+  await send('named', 'd')
+  expect(set).toHaveLength(2)
+
+  back.wait(25 * 3_600_000)
+  expect(await send('entered', 'a')).toMatchObject({ count: 6 })
+  expect(back.ctx.db.prepare('select count(*) from answered').pluck().get()).toBe(1)
+})
+
 it('refuses strangers, observers, other farms and accounts without a farm', async () => {
   const back = testBackend([service])
   const observer = back.login('ORG_PIG_VIEW')

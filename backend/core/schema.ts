@@ -165,8 +165,15 @@ CREATE INDEX mall_order_deal ON mall_order (deal_id);
 CREATE INDEX address_account ON address (account_id);
 `
 
+const repeats = `
+CREATE TABLE answered (${account}, number TEXT NOT NULL, answer TEXT NOT NULL, at INTEGER NOT NULL,
+  PRIMARY KEY (account_id, number)) WITHOUT ROWID;
+CREATE INDEX answered_at ON answered (at);
+`
+
 export const steps = [
   accounts + herd + health + services + shops,
   'CREATE INDEX sms_sent ON sms (sent_at);',
   community,
+  repeats,
 ]

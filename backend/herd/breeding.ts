@@ -105,7 +105,7 @@ function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked.update
 
 export const breeding: Service = (on, ctx) => {
   on.farmWrite(asked.addBreedRec, (input, who) => mate(ctx, who, input))
-  on.farmWrite(asked.modifyBreedRec, (input, who) => changeMating(ctx, who, input))
+  on.farmEdit(asked.modifyBreedRec, (input, who) => changeMating(ctx, who, input))
   on.farmWrite(asked.addPregnancyTest, (input, who) => checkPregnancy(ctx, who, input))
-  on.farmWrite(asked.updateUnitRmd, (input, who) => changeReminder(ctx, who, input))
+  on.farmEdit(asked.updateUnitRmd, (input, who) => changeReminder(ctx, who, input))
 }

@@ -235,10 +235,10 @@ export const housing: Service = (on, ctx) => {
   })
 
   on.farmWrite(asked.addLocColumns, (input, who) => void addHouse(ctx, who.farm, input))
-  on.farmWrite(asked.editPigLocation, (input, who) => renameHouse(ctx, who, input))
+  on.farmEdit(asked.editPigLocation, (input, who) => renameHouse(ctx, who, input))
   on.farmWrite(asked.deletePigLocation, (input, who) => removeHouse(ctx, who, input))
   on.farmWrite(asked.addColumns, (input, who) => void addPen(ctx, who, input))
-  on.farmWrite(asked.editColumnsName, (input, who) => renamePen(ctx, who, input))
+  on.farmEdit(asked.editColumnsName, (input, who) => renamePen(ctx, who, input))
   on.farmWrite(asked.removeColumns, (input, who) => removePen(ctx, who, input))
   // This form asks for no type and may be left empty.
   on.farmWrite(asked.LocationReg, ({ description }, who) => {

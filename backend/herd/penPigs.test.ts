@@ -302,3 +302,22 @@ it('the pens of a new farm are made one by one, beside those in use', async () =
   ])
   expect((await farm.pen('育肥2')).curQty).toBe(10)
 })
+
+it('pigs stand once in the books, however often their entry is sent for want of an answer', async () => {
+  const farm = await pigFarm()
+  const [columnId, date] = [farm.pens['保育1'], farm.ctx.today()]
+  const sow = { earTag: 'F1', milestoneId: 3, stateDays: 100, birthTimes: 1, childData: {} }
+  const pen = { type: 3, colName: '保育2栏', count: 10, avgdays: 40, avgWeight: 12 }
+  const entries: [string, object][] = [
+    ['ep/addBatchByType', { type: 1, columnId, qty: 40, avgAge: 30, avgWeight: 8, date }],
+    ['pigrecord/addPigGuide', { sowType: 3, sowCount: 1, sowList: [sow] }],
+    ['pigrecord/addBatchGuide', { batchPigs: [pen] }],
+  ]
+  for (const [position, [action, body]] of entries.entries()) {
+    const send = () => farm.user.post(`/api/${action}`, body, { requestNumber: String(position).repeat(32) })
+    const first = await send()
+    expect(first).toMatchObject({ result: 1 })
+    expect(await send()).toEqual(first)
+  }
+  expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
+})

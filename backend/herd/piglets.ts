@@ -213,8 +213,8 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
 
 export const piglets: Service = (on, ctx) => {
   on.farmWrite(asked.addPigBorn, (input, who) => addFarrowing(ctx, who, input))
-  on.farmWrite(asked.changePigBirthData, (input, who) => changeBirths(ctx, who, input))
+  on.farmEdit(asked.changePigBirthData, (input, who) => changeBirths(ctx, who, input))
   on.farmWrite(asked.addBoardRec, (input, who) => foster(ctx, who, input))
   on.farmWrite(asked.addWeaningRec, (input, who) => wean(ctx, who, input))
-  on.farmWrite(asked.changePigWeaningData, (input, who) => changeWeaning(ctx, who, input))
+  on.farmEdit(asked.changePigWeaningData, (input, who) => changeWeaning(ctx, who, input))
 }

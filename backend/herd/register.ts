@@ -181,8 +181,8 @@ export const register: Service = (on, ctx) => {
     return { totalNum: herd(ctx, who.farm).length }
   })
   on.farmWrite(asked.addPigGuide, (input, who) => ({ data: addFirstSows(ctx, who, input) }))
-  on.farmWrite(asked.updatePigprofile, (input, who) => changeProfile(ctx, who, input))
-  on.farmWrite(asked.adjustEarTag, (input, who) => changeTags(ctx, who, input))
-  on.farmWrite(asked.changePigMilestone, (input, who) => ({ data: adjustStage(ctx, who, input) }))
-  on.farmWrite(asked.changeLocation, (input, who) => moveSows(ctx, who, input))
+  on.farmEdit(asked.updatePigprofile, (input, who) => changeProfile(ctx, who, input))
+  on.farmEdit(asked.adjustEarTag, (input, who) => changeTags(ctx, who, input))
+  on.farmEdit(asked.changePigMilestone, (input, who) => ({ data: adjustStage(ctx, who, input) }))
+  on.farmEdit(asked.changeLocation, (input, who) => moveSows(ctx, who, input))
 }

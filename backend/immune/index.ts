@@ -45,12 +45,12 @@ export const immune: Service = (on, ctx) => {
       data: { obj: planItem(ctx, addPlanItem(ctx, who, sent.vaccineId, sent.objectType, type, sent)) },
     }
   })
-  on.farmWrite(asked.updateUnitImmunes, (changes, who) => changePlan(ctx, who, changes))
+  on.farmEdit(asked.updateUnitImmunes, (changes, who) => changePlan(ctx, who, changes))
   on.farmWrite(asked.deleteUnitImmune, ({ immuneId }, who) => ({
     data: { obj: planItem(ctx, removePlanItem(ctx, who, immuneId)) },
   }))
-  on.farmWrite(asked.blockUnitImmune, ({ immuneId }, who) => stopPlanItem(ctx, who, immuneId, true))
-  on.farmWrite(asked.unblockUnitImmune, ({ immuneId }, who) => stopPlanItem(ctx, who, immuneId, false))
+  on.farmEdit(asked.blockUnitImmune, ({ immuneId }, who) => stopPlanItem(ctx, who, immuneId, true))
+  on.farmEdit(asked.unblockUnitImmune, ({ immuneId }, who) => stopPlanItem(ctx, who, immuneId, false))
   on.read(asked.getUnitImmunes, ({ objectType }, who) => {
     const items = plan(ctx, who.farm).filter(item => item.kind === objectType)
     const cards = vaccines(ctx, who.farm).map(({ id, vaccineName, modeId }) => ({

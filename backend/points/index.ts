@@ -54,7 +54,7 @@ export const points: Service = (on, ctx) => {
     }
   })
 
-  on.ownWrite(checkIn, (_input, { account }) => checkInToday(ctx, account))
+  on.ownEdit(checkIn, (_input, { account }) => checkInToday(ctx, account))
 
   on.read(pointsList, ({ pageIndex, pageSize }, { account }) => {
     const all = movements(ctx, account)

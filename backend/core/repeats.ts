@@ -1,0 +1,40 @@
+/**
+ * An entry whose answer got lost is sent again under the same number. It then gets its first answer, and nothing is
+ * booked twice.
+ */
+import type { FastifyRequest } from 'fastify'
+import type { Context } from './context'
+import { inOneStep } from './database'
+import type { Who } from './sessions'
+
+const KEPT_MS = 86_400_000
+
+const numberOf = ({ headers: { requestnumber } }: FastifyRequest) =>
+  typeof requestnumber === 'string' && /^\w{16,64}$/.test(requestnumber) ? requestnumber : ''
+
+/** Undefined for a request that is new, has no number, or was refused. */
+export function firstAnswer<Answer>(ctx: Context, who: Who, request: FastifyRequest): Answer | undefined {
+  const text = ctx.db
+    .prepare<[number, string, number], string>(
+      'select answer from answered where account_id = ? and number = ? and at > ?',
+    )
+    .pluck()
+    .get(who.account, numberOf(request), ctx.now() - KEPT_MS)
+  return text === undefined ? undefined : JSON.parse(text)
+}
+
+/** The work as one step; its answer is kept in the same step. */
+export function once<Answer>(ctx: Context, who: Who, request: FastifyRequest, work: () => Answer): Answer {
+  const number = numberOf(request)
+  if (!number) return inOneStep(ctx.db, work)
+  return inOneStep(ctx.db, () => {
+    const known = firstAnswer<Answer>(ctx, who, request)
+    if (known !== undefined) return known
+    const answer = work()
+    ctx.db.prepare('delete from answered where at <= ?').run(ctx.now() - KEPT_MS)
+    ctx.db
+      .prepare('insert into answered (account_id, number, answer, at) values (?, ?, ?, ?)')
+      .run(who.account, number, JSON.stringify(answer ?? {}), ctx.now())
+    return answer
+  })
+}
