@@ -51,7 +51,7 @@ test('a network lost in the middle of the load leaves a tab that the next pull f
   await phone.tab('管理')
   await phone.tab('首页')
   const figure = home(phone).getByRole('button', { name: '总母猪数' })
-  await expect(figure).toContainText('0头')
+  await expect(figure).toContainText('--头')
 
   away = false
   await figure.hover()

@@ -57,7 +57,7 @@ const farm = () => ({
 })
 type Action = keyof ReturnType<typeof farm>
 /** An answer of null is a network that is gone. */
-let answers: Record<Action, object | null>
+let answers: Record<Action, object | null | Promise<object>>
 let asked: Action[]
 
 let leave: () => void
@@ -72,7 +72,7 @@ beforeEach(() => {
     if (!action) throw new Error(address)
     asked.push(action)
     if (!answers[action]) throw new Error('no network')
-    return new Response(JSON.stringify(answers[action]))
+    return new Response(JSON.stringify(await answers[action]))
   })
   const app = createApp(QX_index_content)
   app.mount(document.body)
@@ -136,6 +136,34 @@ describe('the load chain', () => {
     answers['get-sign-days'] = null
     await hear('QX_index_refresh')
     expect(button('总母猪数').textContent).toContain('40头')
+  })
+
+  it('knows no figure, no tick and no praise before an answer has come, and can be asked again', async () => {
+    const unknown = () => [button('总母猪数').textContent, button('哺乳仔猪').textContent].join()
+    answers.getHomeSummary = null
+    await load()
+    expect(unknown()).toMatch(/--头.*--/)
+    expect(textsOf('.todo')[0]).toBe('--头待配种')
+    expect(document.body.textContent).not.toContain('棒棒哒')
+
+    answers = farm()
+    button('点此重试').click()
+    await settled()
+    expect(unknown()).toMatch(/40头.*102/)
+    expect(document.body.textContent).toContain('棒棒哒')
+    expect(button('点此重试')).toBeUndefined()
+  })
+
+  it('never shows an older answer after a newer one', async () => {
+    const summary = (sowQty: number) => ({ ...farm().getHomeSummary, data: { ...figures, sowQty } })
+    let answerLate = (_: object) => {}
+    answers.getHomeSummary = new Promise(resolve => (answerLate = resolve))
+    void hear('QX_index_refresh')
+    answers.getHomeSummary = summary(41)
+    await hear('QX_index_refresh')
+    answerLate(summary(40))
+    await settled()
+    expect(button('总母猪数').textContent).toContain('41头')
   })
 
   it('leads a new account to its farm profile first', async () => {
@@ -219,7 +247,7 @@ it('an answer without prices keeps the last ones', async () => {
   answers.getPigPricing = { result: 1, data: {} }
   await load()
   expect(document.body.textContent).toContain('长沙市-今日猪价')
-  expect(document.body.textContent).toMatch(/15\.54.*外三元.*0.*内三元/s)
+  expect(document.body.textContent).toMatch(/15\.54.*外三元.*--.*内三元/s)
   expect(read('pricInfo')).toEqual({ cityName: '长沙市', datePric: device, gbcode: '430100' })
 })
 

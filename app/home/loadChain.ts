@@ -1,4 +1,4 @@
-/** The home tab's data: requests that follow one another, and what is left on the screen when one of them fails. */
+/** The home tab's data: requests that follow one another, and what is known when one of them fails. */
 import { ref, shallowRef } from 'vue'
 import { confirm, openWindow, publish, run } from '@phone/page'
 import type { Given, Reply } from '@contract/action'
@@ -10,11 +10,10 @@ import { dateAddDays, formatDate } from '@/framework/dates'
 import { checkFirstRun } from '@/framework/helpers'
 import { ExLoader } from '@/framework/loader'
 import { ExApp, say } from '@/framework/messages'
-import { parsed, type AnswerText } from '@/framework/requests'
+import { ask, parsed, wanted, type AnswerText, type AnyReply } from '@/framework/requests'
 import { PUB_isCharge } from '@/framework/roles'
-import { ExStorage, takeText, write } from '@/framework/storage'
+import { ExStorage, take, takeText, write } from '@/framework/storage'
 import { QX_adv } from '@/services/adverts'
-import { bizEvent } from '@/services/bizEvent'
 import { bizForSingin } from '@/services/bizForSingin'
 import { bizPigManage } from '@/services/bizPigManage'
 import { bizPigRec } from '@/services/bizPigRec'
@@ -31,93 +30,96 @@ export interface TodoDay {
 }
 export interface Prices {
   city: string
-  外三元: string
-  内三元: string
-  土杂: string
+  外三元?: string
+  内三元?: string
+  土杂?: string
 }
 
-/** After a failure nobody may still wait for this page's requests. */
-function stopWaiting() {
-  ExLoader.ClearCount()
-  ExLoader.Hide()
-}
+/** A refusal has a text. Without one nothing came back, and the user has been told. */
+const isAnswer = ({ result, msg }: AnyReply) => result === 1 || Boolean(msg)
 
+/** What has no value yet is not known. */
 export function useLoadChain() {
   const points = new bizForSingin()
   const pigs = new bizPigManage()
   const records = new bizPigRec()
-  const todos = new bizEvent()
 
   const signIn = shallowRef<Given<typeof signDays>['data']>()
-  const figures = shallowRef<Partial<HomeFigures>>({})
-  const today = shallowRef<TodoDay>({ date: '', counts: {} })
-  const tomorrow = shallowRef<TodoDay>({ date: '', counts: {} })
+  const figures = shallowRef<HomeFigures>()
+  const today = shallowRef<TodoDay>()
+  const tomorrow = shallowRef<TodoDay>()
   /** By the phone's own clock, also when the farm's day has changed already. */
   const dates = ref(deviceDates())
   const reminders = shallowRef<Reminder[]>([])
   const remindersShown = ref(false)
-  /** Open disease records of sows, piglets and market pigs; null while there are none. */
-  const diseases = shallowRef<number[] | null>(null)
+  /** Open disease records of sows, piglets and market pigs; empty while there are none. */
+  const diseases = shallowRef<number[]>()
   const vetReply = shallowRef<Summary['diseaseReply']>()
-  const prices = shallowRef<Prices>({ city: '', 外三元: '0', 内三元: '0', 土杂: '0' })
+  const prices = shallowRef<Prices>({ city: '' })
+  /** Something could not be had by the last load. */
+  const failed = ref(false)
 
-  function askSignDays() {
+  // ---- Loading
+
+  let loads = 0
+  /** A load that a newer one has overtaken ends at its next answer, so that nobody sees older figures again. */
+  function beginLoad() {
+    const mine = ++loads
+    return <A>(answer: Promise<A>) =>
+      new Promise<A>(goOn => void answer.then(found => mine === loads && goOn(found)))
+  }
+  type Newest = ReturnType<typeof beginLoad>
+
+  /** A reload has the figures at once, even when the points service is away. */
+  async function load(from: 'signIn' | 'lists' | 'figures') {
+    const newest = beginLoad()
     ExLoader.Show()
-    points.singin(
-      text => {
-        ExLoader.Hide()
-        const answer = parsed(text)
-        if (answer.result === 1) {
-          ExStorage.Set('signData', text)
-          signIn.value = answer.data
-          publish('QX_Me_InitPage')
-        } else say('签到信息获取失败')
-        askFilterLists()
-      },
-      () => {
-        ExLoader.Hide()
-        say('请稍后再试')
-      },
-    )
+    const lists = loadLists(newest, from === 'lists')
+    const goesOn = from === 'figures' || (await lists)
+    failed.value = !(goesOn && (await loadFigures(newest)))
+    ExLoader.ClearCount()
+    ExLoader.Hide()
   }
 
-  function askFilterLists() {
-    ExLoader.Show()
-    pigs.getChooseList(text => {
-      askSummary()
-      const answer = parsed(text)
-      if (answer.result !== 1) return say(answer.msg)
+  const loadLists = async (newest: Newest, alone: boolean) =>
+    (alone || (await loadSignIn(newest))) && (await loadFilterLists(newest))
+
+  async function loadSignIn(newest: Newest) {
+    const answer = await newest(ask(points.singin))
+    if (answer.result === 1) {
+      write('signData', answer)
+      signIn.value = answer.data
+      publish('QX_Me_InitPage')
+    } else say('签到信息获取失败')
+    return isAnswer(answer)
+  }
+
+  async function loadFilterLists(newest: Newest) {
+    const answer = await newest(ask(pigs.getChooseList))
+    if (answer.result !== 1) say(answer.msg)
+    else {
       const { stateData, mileStoneData, locationData } = answer.data
       write('conditionDatas', {
         statusList: { contentId: 'ParentStateDiv', dataArray: getStatusArray(stateData) },
         milestoneList: { contentId: 'ParentMileStomeDiv', dataArray: getStoneCondiArray(mileStoneData) },
         locationList: { contentId: 'ParentBuildDiv', dataArray: getLocalArray(locationData) },
       } satisfies ConditionDatas)
-    }, stopWaiting)
+    }
+    return isAnswer(answer)
   }
 
-  function askSummary() {
-    ExLoader.Show()
-    records.getHomeSummery(
-      text => {
-        stopWaiting()
-        diseases.value = null
-        const answer = parsed(text)
-        if (answer.result !== 1) return say(answer.msg)
-        ExLoader.Show()
-        askTodos()
-        askPrices()
-        drawSummary(answer)
-      },
-      problem => {
-        void ExApp.checkIsMaintenance()
-        ExLoader.Hide()
-        say(typeof problem === 'string' ? problem : problem.msg)
-      },
-    )
+  async function loadFigures(newest: Newest) {
+    const summary = await newest(wanted(records.getHomeSummery))
+    if (!summary) {
+      void ExApp.checkIsMaintenance()
+      return false
+    }
+    showSummary(summary)
+    const loaded = await Promise.all([loadTodos(newest), loadPrices(newest)])
+    return loaded.every(Boolean)
   }
 
-  function drawSummary({ data, alerts, diseaseReply, summary }: Summary) {
+  function showSummary({ data, alerts, diseaseReply, summary }: Summary) {
     figures.value = data
     ExStorage.Set('pigCount', data.sowQty)
     if (alerts) {
@@ -126,7 +128,7 @@ export function useLoadChain() {
     }
     vetReply.value = diseaseReply
     const sick = ['-10@1', '-10@2', '-10@3'].map(kind => summary?.find(({ id }) => id === kind)?.counts)
-    if (sick.some(count => count !== undefined)) diseases.value = sick.map(count => count ?? 0)
+    diseases.value = sick.some(count => count !== undefined) ? sick.map(count => count ?? 0) : []
     void offerHerdImport(data)
   }
 
@@ -138,41 +140,35 @@ export function useLoadChain() {
     if (pressed === 1) openHerdImport()
   }
 
-  /** The calendar window may have left a fresh answer, which saves the request. */
-  function askTodos() {
-    const kept = todos.getToDoDataForLocal()
-    todos.clearToDoDataLocal()
-    if (kept) drawTodos(kept)
-    else records.getTodoSummary(drawTodos, stopWaiting)
-  }
-
-  function drawTodos(text: AnswerText<Reply<typeof getTodoCalendar>>) {
-    ExLoader.Hide()
-    const { result, msg, data } = parsed(text)
-    if (result !== 1) return say(msg)
+  async function loadTodos(newest: Newest) {
+    // The calendar window may have left a fresh answer, which saves the request.
+    const kept = take<Reply<typeof getTodoCalendar>>('toDoData')
+    const answer = kept?.result === 1 ? kept : await newest(wanted(records.getTodoSummary))
+    if (!answer) return false
     dates.value = deviceDates()
     // A day that is missing, or marked under "0", keeps what it showed.
-    const drawn = (date = '') => (data[date] && !data[date]['0'] ? { date, counts: data[date] } : null)
-    today.value = drawn(data.currentDate?.date) ?? today.value
-    tomorrow.value = drawn(dates.value[1]) ?? tomorrow.value
+    const { data } = answer
+    const due = (date = '') => (data[date] && !data[date]['0'] ? { date, counts: data[date] } : null)
+    today.value = due(data.currentDate?.date) ?? today.value
+    tomorrow.value = due(dates.value[1]) ?? tomorrow.value
+    return true
   }
 
-  function askPrices() {
-    pigs.getAearPrc(text => {
-      ExLoader.Hide()
-      const { result, msg, data } = parsed(text)
-      if (!data || !('priceList' in data)) return
-      const { cityName, date, gbcode, priceList } = data
-      const price = (kind: keyof typeof priceList) => priceList[kind]?.replace('元/公斤', '') || '0'
-      prices.value = {
-        city: cityName || '0',
-        外三元: price('外三元'),
-        内三元: price('内三元'),
-        土杂: price('土杂'),
-      }
-      if (result === 1) write('pricInfo', { cityName, datePric: date, gbcode })
-      else say(msg)
-    }, stopWaiting)
+  async function loadPrices(newest: Newest) {
+    const answer = await newest(wanted(pigs.getAearPrc))
+    if (!answer) return false
+    // A farm without a region has none.
+    if (!('priceList' in answer.data)) return true
+    const { cityName, date, gbcode, priceList } = answer.data
+    const yuan = (price?: string) => price?.replace('元/公斤', '')
+    prices.value = {
+      city: cityName,
+      外三元: yuan(priceList.外三元),
+      内三元: yuan(priceList.内三元),
+      土杂: yuan(priceList.土杂),
+    }
+    write('pricInfo', { cityName, datePric: date, gbcode })
+    return true
   }
 
   let advertHeard = false
@@ -201,6 +197,7 @@ export function useLoadChain() {
     diseases,
     vetReply,
     prices,
+    failed,
 
     pageLoad() {
       advertHeard = false
@@ -209,20 +206,18 @@ export function useLoadChain() {
       if (checkFirstRun()) return openWindow('QX_pigfarm_manage')
       ExLoader.Create()
       ExStorage.Remove('conditionDatas')
-      askSignDays()
+      return load('signIn')
     },
-    /** The summary is asked for at once too, so that the farm's figures come even when the points service is away. */
-    refreshPage(message: unknown) {
+    refreshPage(message?: unknown) {
       if (message) ExLoader.Create()
-      askSignDays()
       remindersShown.value = false
-      askSummary()
+      return load('figures')
     },
     /** Houses or stages have changed. */
     conditionFresh() {
       ExStorage.Remove('conditionDatas')
       ExLoader.Create()
-      askFilterLists()
+      return load('lists')
     },
   }
 }
