@@ -41,7 +41,7 @@ beforeEach(() => {
   localStorage.setItem('pig_id', '3')
 })
 
-it('saves only what has changed, and keeps what was typed when that is refused', async () => {
+it('saves only what has changed, and shows her own values again when that is refused', async () => {
   createApp(QX_pig_info_content).mount(document.body)
   const inputs = () => [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
   const values = () => inputs().map(input => input.value)
@@ -66,13 +66,16 @@ it('saves only what has changed, and keeps what was typed when that is refused',
   await said('耳标号不能为空')
 
   type(0, 'M4')
-  type(2, '07')
   refusal = '耳标号已存在'
   runHere('saveinfo')
   await said(refusal)
-  expect(values()).toEqual(['M4', '', '7', '0', '长白猪'])
+  await vi.waitFor(() => expect(values()).toEqual(loaded))
+  expect(inputs().every(({ readOnly }) => readOnly)).toBe(true)
 
   refusal = ''
+  runHere('noamend')
+  type(0, 'M4')
+  type(2, '07')
   runHere('saveinfo')
   await said('母猪信息修改成功')
   expect(saves.at(-1)).toEqual({
