@@ -171,9 +171,16 @@ CREATE TABLE answered (${account}, number TEXT NOT NULL, answer TEXT NOT NULL, a
 CREATE INDEX answered_at ON answered (at);
 `
 
+/** Who asked for a code, and how much an account has uploaded lately. */
+const limits = `
+ALTER TABLE sms ADD COLUMN sender TEXT NOT NULL DEFAULT '';
+CREATE INDEX picture_account ON picture (account_id, at);
+`
+
 export const steps = [
   accounts + herd + health + services + shops,
   'CREATE INDEX sms_sent ON sms (sent_at);',
   community,
   repeats,
+  limits,
 ]

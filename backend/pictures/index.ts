@@ -1,31 +1,49 @@
+import type { FastifyRequest } from 'fastify'
 import { deletePicture, uploadPictures } from '@contract/pictures'
 import { inOneStep } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { drawTile } from './drawn'
-import { dropPicture, keepPicture, pictureAddress } from './store'
+import { checkRoom, dropPicture, keepPicture, pictureAddress } from './store'
 
 const A_YEAR = 'public, max-age=31536000, immutable'
+/** Forms of one account: each holds up to 40 MB, which lie in memory until all have come. */
+const MOST_AT_ONCE = 2
+
+/** A form is read to its end even when it is refused: a browser that is still sending sees no answer. */
+async function filesOf(request: FastifyRequest, keep: boolean) {
+  const files: Buffer[] = []
+  let tooLarge = false
+  try {
+    for await (const part of request.files({ throwFileSizeLimit: false })) {
+      if (keep) files.push(await part.toBuffer())
+      else part.file.resume()
+      tooLarge ||= part.file.truncated
+    }
+  } catch (error) {
+    const isTooMany = (error as { code?: string }).code === 'FST_FILES_LIMIT'
+    refuse(isTooMany ? '最多上传4张图片' : '图片没有传完，请重新上传')
+  }
+  if (tooLarge) refuse('仅支持图片文件，且不超过10MB')
+  return files
+}
 
 export const pictures: Service = (on, ctx, app) => {
+  const uploading: number[] = []
+
   on.read(uploadPictures, async (_input, who, request) => {
     if (!request.isMultipart()) refuse('请选择图片')
-    // A form is read to its end even when a file is refused: a browser that is still sending sees no answer.
-    const files: Buffer[] = []
-    let tooLarge = false
-    try {
-      for await (const part of request.files({ throwFileSizeLimit: false })) {
-        const bytes = await part.toBuffer()
-        tooLarge ||= part.file.truncated
-        files.push(bytes)
-      }
-    } catch (error) {
-      const isTooMany = (error as { code?: string }).code === 'FST_FILES_LIMIT'
-      refuse(isTooMany ? '最多上传4张图片' : '图片没有传完，请重新上传')
-    }
-    if (tooLarge) refuse('仅支持图片文件，且不超过10MB')
+    const isBusy = uploading.filter(account => account === who.account).length >= MOST_AT_ONCE
+    uploading.push(who.account)
+    const files = await filesOf(request, !isBusy).finally(() =>
+      uploading.splice(uploading.indexOf(who.account), 1),
+    )
+    if (isBusy) refuse('图片正在上传，请等它们传完')
     if (!files.length) refuse('请选择图片')
-    const names = inOneStep(ctx.db, () => files.map(bytes => keepPicture(ctx, who, bytes)))
+    const names = inOneStep(ctx.db, () => {
+      checkRoom(ctx, who, files)
+      return files.map(bytes => keepPicture(ctx, who, bytes))
+    })
     return { data: { upFileName: names.map(name => pictureAddress(ctx, name)) } }
   })
 

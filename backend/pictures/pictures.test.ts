@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { pictures } from '.'
 import { testBackend } from '../core/testing'
+import { checkRoom } from './store'
 
 const png = Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), Buffer.alloc(40)])
 const jpeg = Buffer.concat([Buffer.from('ffd8ffe0', 'hex'), Buffer.alloc(40)])
@@ -67,6 +68,19 @@ it.each([
   const phone = farmWithPhone()
   expect(await phone.upload(...files)).toEqual({ result: 0, msg })
   expect(phone.ctx.db.prepare('select count(*) from picture').pluck().get()).toBe(0)
+})
+
+it('an account sends two forms at a time, and 200 MB a day', async () => {
+  const phone = farmWithPhone()
+  const answers = await Promise.all([phone.upload(png), phone.upload(png), phone.upload(png)])
+  expect(answers.map(({ msg }) => msg)).toEqual(['', '', '图片正在上传，请等它们传完'])
+
+  const who = { account: phone.account, farm: phone.farm, role: 'ORG_PG_ADMIN' } as const
+  const rest = Buffer.alloc(200 * 1024 * 1024 - 2 * png.length)
+  expect(() => checkRoom(phone.ctx, who, [rest])).not.toThrow()
+  expect(() => checkRoom(phone.ctx, who, [rest, png])).toThrow('今天上传的图片太多，请明天再上传')
+  phone.setDay('2026-06-17')
+  expect(() => checkRoom(phone.ctx, who, [rest, png])).not.toThrow()
 })
 
 it('an upload that breaks off is refused in words', async () => {

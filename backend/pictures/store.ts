@@ -29,6 +29,18 @@ const KINDS: [ending: string, mime: string, begins: (bytes: Buffer) => boolean][
 /** What the bytes are, whatever the file calls itself. */
 const pictureKind = (bytes: Buffer) => KINDS.find(([, , begins]) => begins(bytes))
 
+const MOST_BYTES_A_DAY = 200 * 1024 * 1024
+export function checkRoom(ctx: Context, who: Who, files: Buffer[]) {
+  const lately = ctx.db
+    .prepare<[number, number], number>(
+      'select total(length(bytes)) from picture where account_id = ? and at > ?',
+    )
+    .pluck()
+    .get(who.account, ctx.now() - 86_400_000)!
+  const coming = files.reduce((sum, bytes) => sum + bytes.length, 0)
+  if (lately + coming > MOST_BYTES_A_DAY) refuse('今天上传的图片太多，请明天再上传')
+}
+
 export function keepPicture(ctx: Context, who: Who, bytes: Buffer) {
   const kind = pictureKind(bytes)
   if (!kind) refuse('仅支持图片文件，且不超过10MB')
