@@ -80,6 +80,9 @@ export interface LoginReply {
 /** Both fields empty: the session of the `token` header goes on. `result` -2: wrong password. */
 export const UserLogin = post('/api/uic/UserLogin', { mobile: Name, password: Text }, gives<LoginReply>())
 
+/** Ends the session of the `token` header. */
+export const UserLogout = post('/api/uic/UserLogout', {})
+
 /** `type` 1 registration and binding, 2 password reset. */
 export const SendCode = get('/api/uic/SendCode', { mobile: Name, type: Num })
 export const UserRegister = post(

@@ -42,16 +42,43 @@ it('logs in by password or by a live session, and says why it does not', async (
     msg: '该手机号尚未注册',
   })
   expect(await post('UserLogin', byToken)).toEqual({ result: 0, msg: '登录已过期，请重新登录' })
-  for (let guess = 0; guess < 10; guess++)
-    expect(await post('UserLogin', { ...right, password: `guess${guess}` })).toEqual({
-      result: -2,
-      msg: '密码不正确',
-    })
-  expect(await post('UserLogin', right)).toEqual({ result: 0, msg: '尝试次数过多，请15分钟后再登录' })
-  back.wait(15 * 60_000)
-  expect(await post('UserLogin', right)).toMatchObject({ result: 1 })
   back.wait(60 * 86_400_000)
   expect(await post('UserLogin', byToken, { token })).toMatchObject({ result: 0 })
+})
+
+it('stops who guesses passwords, but locks nobody out from elsewhere', async () => {
+  const { back, register } = phone()
+  const [first, second] = ['13700000001', '13700000002']
+  await register(first)
+  await register(second)
+  const logIn = async (sender: string, mobile: string, password = 'barn_door1') => {
+    const answer = await back.app.inject({
+      method: 'POST',
+      url: '/api/uic/UserLogin.json',
+      payload: { mobile, password },
+      // A proxy on this machine names the sender behind what he has claimed himself.
+      headers: { 'x-forwarded-for': `1.2.3.4, ${sender}` },
+    })
+    return answer.json().msg
+  }
+  const stopped = '尝试次数过多，请15分钟后再登录'
+
+  for (let guess = 0; guess < 10; guess++)
+    expect(await logIn('10.0.0.1', first, `guess${guess}`)).toBe('密码不正确')
+  expect(await logIn('10.0.0.1', first)).toBe(stopped)
+  expect([await logIn('10.0.0.1', second), await logIn('10.0.0.2', first)]).toEqual(['', ''])
+  back.wait(15 * 60_000)
+  expect(await logIn('10.0.0.1', first)).toBe('')
+})
+
+it('a log-out ends its session and no other', async () => {
+  const { post, register } = phone()
+  const mobile = '13700000001'
+  const { token } = await register(mobile)
+  const other = (await post('UserLogin', { mobile, password: 'barn_door1' })).token
+  expect(await post('UserLogout', {}, { token })).toMatchObject({ result: 1 })
+  expect(await post('UserLogin', {}, { token })).toMatchObject({ result: 0 })
+  expect(await post('UserLogin', {}, { token: other })).toMatchObject({ result: 1 })
 })
 
 it('takes a new user from the code to a farm with houses, and makes that farm once', async () => {
@@ -175,6 +202,16 @@ it('new codes are no way to go on guessing for a day', async () => {
   expect(await reset(texted())).toMatchObject({ result: 1 })
 })
 
+it('one sender gets 20 codes an hour, whatever numbers he names', async () => {
+  const { back, get } = phone()
+  const ask = async (number: number) =>
+    (await get(`/api/uic/SendCode.json?mobile=${13_700_000_000 + number}&type=1`)).msg
+  for (let number = 0; number < 20; number++) expect(await ask(number)).toBe('')
+  expect(await ask(20)).toBe('获取验证码次数过多，请一小时后再试')
+  back.wait(3_600_000)
+  expect(await ask(20)).toBe('')
+})
+
 it('only a messenger identity that was issued here can be bound and logs in', async () => {
   const { post, get, texted } = phone()
   const { openid } = (await get('/wechat/identity')).data
@@ -188,6 +225,11 @@ it('only a messenger identity that was issued here can be bound and logs in', as
   const binding = { mobile: '13700000001', code: texted(), userInfo: { openId: openid, nickname: '小李' } }
   expect(await post('bindMobile', binding)).toMatchObject({ result: 1, mobile: '13700000001' })
   expect(await check(openid)).toMatchObject({ result: 1, mobile: '13700000001', token: expect.any(String) })
+
+  // Whoever sets a new password may have lost the phone.
+  await get('/api/uic/SendCode.json?mobile=13700000001&type=2')
+  await post('ResetPwd', { mobile: '13700000001', key: texted(), newPwd: 'password2' })
+  expect(await check(openid)).toEqual({ result: 1, msg: '' })
 })
 
 it('an address and its point lead back to each other', async () => {

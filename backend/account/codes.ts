@@ -12,6 +12,8 @@ const PAUSE_MS = 50_000
 const MOST_TRIES = 5
 /** A new code every minute would else let somebody guess for days. */
 const MOST_TRIES_A_DAY = 50
+/** Each costs a text message, and may go to somebody who has asked for none. */
+const MOST_OF_SENDER_AN_HOUR = 20
 const LASTS_MS = { code1: 10 * MINUTE, code2: 10 * MINUTE, invite: DAY }
 
 export interface Message {
@@ -19,9 +21,12 @@ export interface Message {
   text: string
   sent_at: number
 }
+/** The latest ones of a day. */
 export const sentMessages = (ctx: Context) =>
   ctx.db
-    .prepare<[number], Message>('select mobile, text, sent_at from sms where sent_at > ? order by id desc')
+    .prepare<[number], Message>(
+      'select mobile, text, sent_at from sms where sent_at > ? order by id desc limit 100',
+    )
     .all(ctx.now() - DAY)
 
 /** Text messages go no further than the desk page and the console of the machine. */
@@ -31,13 +36,16 @@ export function sendText(
   text: string,
   kind: Kind = 'text',
   code = '',
+  sender = '',
   farm = 0,
 ) {
   // Old texts may hold passwords.
   ctx.db.prepare('delete from sms where sent_at <= ?').run(ctx.now() - DAY)
   ctx.db
-    .prepare('insert into sms (mobile, kind, code, text, farm_id, sent_at) values (?, ?, ?, ?, ?, ?)')
-    .run(mobile, kind, code, text, farm || null, ctx.now())
+    .prepare(
+      'insert into sms (mobile, kind, code, text, sender, farm_id, sent_at) values (?, ?, ?, ?, ?, ?, ?)',
+    )
+    .run(mobile, kind, code, text, sender, farm || null, ctx.now())
   ctx.tell(`Text message to ${mobile}: ${text}`)
 }
 
@@ -45,14 +53,26 @@ function checkMobile(mobile: string) {
   if (!/^1\d{10}$/.test(mobile)) refuse('请填写正确的手机号')
 }
 
-export function sendCode(ctx: Context, mobile: string, kind: keyof typeof LASTS_MS, farm = 0) {
+/** `sender` is who asks: an address, or an account. */
+export function sendCode(
+  ctx: Context,
+  mobile: string,
+  kind: keyof typeof LASTS_MS,
+  sender: string,
+  farm = 0,
+) {
   checkMobile(mobile)
   const justSent = ctx.db.prepare('select 1 from sms where mobile = ? and kind = ? and sent_at > ?')
   if (justSent.get(mobile, kind, ctx.now() - PAUSE_MS)) refuse('验证码已发送，请一分钟后再试')
+  const lately = ctx.db
+    .prepare<[string, number], number>('select count(*) from sms where sender = ? and sent_at > ?')
+    .pluck()
+    .get(sender, ctx.now() - 60 * MINUTE)!
+  if (lately >= MOST_OF_SENDER_AN_HOUR) refuse('获取验证码次数过多，请一小时后再试')
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const text =
     kind === 'invite' ? `您的猪场邀请码是 ${code}，24小时内有效` : `您的验证码是 ${code}，10分钟内有效`
-  sendText(ctx, mobile, text, kind, code, farm)
+  sendText(ctx, mobile, text, kind, code, sender, farm)
 }
 
 /**

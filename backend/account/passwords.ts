@@ -33,21 +33,33 @@ const LETTERS = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const newPassword = () => Array.from({ length: 12 }, () => LETTERS[randomInt(LETTERS.length)]).join('')
 
 const WINDOW_MS = 15 * 60_000
-const MOST_WRONG = 10
+/** A number alone takes far more than a person types: whoever guesses from elsewhere must not lock its owner out. */
+const MOST_WRONG = { ofSenderForNumber: 10, ofSender: 50, forNumber: 200 }
 
 /** Compares passwords and stops whoever keeps guessing. */
 export function passwordGuard(ctx: Context) {
-  const wrong = new Map<string, number[]>()
+  let guesses: { mobile: string; sender: string; at: number }[] = []
   return {
-    forget: (mobile: string) => void wrong.delete(mobile),
+    forget: (mobile: string) => void (guesses = guesses.filter(guess => guess.mobile !== mobile)),
 
-    async check(account: { mobile: string; password: string }, password: string, result = 0) {
-      const recent = (wrong.get(account.mobile) ?? []).filter(at => at > ctx.now() - WINDOW_MS)
-      if (recent.length >= MOST_WRONG) refuse('尝试次数过多，请15分钟后再登录')
+    async check(
+      { mobile, password }: { mobile: string; password: string },
+      typed: string,
+      sender: string,
+      result = 0,
+    ) {
+      guesses = guesses.filter(({ at }) => at > ctx.now() - WINDOW_MS)
+      const ofSender = guesses.filter(guess => guess.sender === sender)
+      if (
+        ofSender.filter(guess => guess.mobile === mobile).length >= MOST_WRONG.ofSenderForNumber ||
+        ofSender.length >= MOST_WRONG.ofSender ||
+        guesses.filter(guess => guess.mobile === mobile).length >= MOST_WRONG.forNumber
+      )
+        refuse('尝试次数过多，请15分钟后再登录')
       // Counted before the comparison, so that many guesses at once are counted too.
-      wrong.set(account.mobile, [...recent, ctx.now()])
-      if (!(await fits(password, account.password))) throw new Refusal('密码不正确', result)
-      wrong.delete(account.mobile)
+      guesses.push({ mobile, sender, at: ctx.now() })
+      if (!(await fits(typed, password))) throw new Refusal('密码不正确', result)
+      guesses = guesses.filter(guess => guess.mobile !== mobile || guess.sender !== sender)
     },
   }
 }

@@ -6,6 +6,7 @@ import {
   ResetPwd,
   SendCode,
   UserLogin,
+  UserLogout,
   UserRegister,
   VerifyPassword,
 } from '@contract/account'
@@ -13,7 +14,7 @@ import type { Context } from '../core/context'
 import { inOneStep } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
-import { accountOf, closeSessions, tokenOf } from '../core/sessions'
+import { accountOf, closeSession, closeSessions, tokenOf } from '../core/sessions'
 import { isSigned, signatureOf } from '../core/signing'
 import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
 import { findCode, sendCode, useCode } from './codes'
@@ -38,13 +39,15 @@ export const signIn: Service = (on, ctx) => {
     }
     const account = accountByMobile(ctx, mobile)
     if (!account) refuse('该手机号尚未注册')
-    await guard.check(account, password, -2)
+    await guard.check(account, password, request.ip, -2)
     return signedIn(ctx, account.id)
   })
 
-  on.open(SendCode, ({ mobile, type }) => {
+  on.open(UserLogout, (_input, _who, request) => closeSession(ctx, tokenOf(request)))
+
+  on.open(SendCode, ({ mobile, type }, _who, request) => {
     if (type === 2 && !accountByMobile(ctx, mobile)) refuse('该手机号尚未注册')
-    sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1')
+    sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1', request.ip)
   })
 
   on.open(UserRegister, async ({ mobile, password, key }) => {
@@ -72,8 +75,8 @@ export const signIn: Service = (on, ctx) => {
     guard.forget(mobile)
   })
 
-  on.read(VerifyPassword, async ({ password }, who) => {
-    await guard.check(accountById(ctx, who.account), password)
+  on.read(VerifyPassword, async ({ password }, who, request) => {
+    await guard.check(accountById(ctx, who.account), password, request.ip)
   })
 
   on.open(messengerIdentity, ({ openid }) => {

@@ -42,7 +42,7 @@ export const subAccounts: Service = (on, ctx) => {
   on.ownerOnly(SendCodeNew, ({ mobile }, who) => {
     if (!who.farm) refuse('请先填写猪场信息')
     mustBeFree(ctx, mobile)
-    sendCode(ctx, mobile, 'invite', who.farm)
+    sendCode(ctx, mobile, 'invite', `account ${who.account}`, who.farm)
   })
 
   // Not one step from its start, as the others are: a wrong code stays counted.

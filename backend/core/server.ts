@@ -46,6 +46,8 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   const app = Fastify({
     // Passwords, codes and identities travel in addresses and bodies: neither is ever logged.
     logger: false,
+    // A proxy on this machine names the sender; anybody else would name whom he likes.
+    trustProxy: 'loopback',
     // As long as four pictures may take over a slow line.
     requestTimeout: 300_000,
     rewriteUrl: request => plainAddress(request.url),

@@ -23,6 +23,10 @@ export function openSession(ctx: Context, account: number) {
   return token
 }
 
+export function closeSession(ctx: Context, token: string) {
+  ctx.db.prepare('delete from session where token_hash = ?').run(hashOf(token))
+}
+
 export function closeSessions(ctx: Context, account: number) {
   ctx.db.prepare('delete from session where account_id = ?').run(account)
 }
