@@ -1,0 +1,39 @@
+/** Sending many entries: a few at a time, one request after the other, under a bar that shows how far it is. */
+import { closePopover, here, run } from '@phone/page'
+import { openPop } from '@/framework/popups'
+import type { AnyReply } from '@/framework/requests'
+
+/** Up to so many go in one request. */
+const AT_ONCE = 10
+const sizeOf = (all: number) => (all <= AT_ONCE ? AT_ONCE : all < 30 ? 2 : Math.min(Math.floor(all / 10), 10))
+
+interface Sending<Entry, Answer> {
+  send(part: Entry[]): Promise<Answer>
+  /** After each part: what is accepted stays so when a later part fails. */
+  accepted?(part: Entry[], answer: Answer): void
+}
+
+/** The last answer, with the `data` of all: the list of those that were refused. It ends with a part that fails. */
+export async function sendInParts<Entry, Answer extends AnyReply & { data?: unknown }>(
+  entries: Entry[],
+  { send, accepted }: Sending<Entry, Answer>,
+): Promise<Answer> {
+  const size = sizeOf(entries.length)
+  const bar = entries.length > size ? 'QX_progressPOP' : ''
+  if (bar) openPop(bar)
+  const refused: unknown[] = []
+  try {
+    for (let sent = 0; ;) {
+      const part = entries.slice(sent, sent + size)
+      const answer = await send(part)
+      if (answer.result !== 1) return answer
+      accepted?.(part, answer)
+      if (Array.isArray(answer.data)) refused.push(...(answer.data as unknown[]))
+      sent += part.length
+      if (sent >= entries.length) return Array.isArray(answer.data) ? { ...answer, data: refused } : answer
+      run({ window: here.window, popover: bar }, 'setProgress', Math.floor((sent / entries.length) * 100))
+    }
+  } finally {
+    if (bar) closePopover(bar)
+  }
+}

@@ -1,0 +1,65 @@
+/** What a person does on a page, for tests. Their file stands the phone in with `vi.mock('@phone/page')`. */
+import { afterEach, beforeEach, vi } from 'vitest'
+import { createApp, nextTick, type Component } from 'vue'
+import * as page from '@phone/page'
+import { write } from './framework/storage'
+
+export const phone = vi.mocked(page)
+
+let leave = () => {}
+/** With the properties that a component's page would give it. */
+export function open(page: Component, properties?: Record<string, unknown>) {
+  const app = createApp(page, properties)
+  app.mount(document.body.appendChild(document.createElement('div')))
+  leave = () => app.unmount()
+}
+
+const named = (selector: string, name: string) =>
+  [...document.querySelectorAll<HTMLElement>(selector)].find(
+    found => found.textContent!.trim() === name || found.ariaLabel === name,
+  )
+/** The input of a form's line, by the words that the line begins with. */
+export function field(label: string) {
+  const line = [...document.querySelectorAll('.van-field')].find(line => line.textContent!.startsWith(label))
+  if (!line) throw new Error(`no line ${label}`)
+  return line.querySelector<HTMLInputElement>('input, textarea')!
+}
+export async function type(texts: Record<string, string>) {
+  for (const [label, text] of Object.entries(texts)) {
+    field(label).value = text
+    field(label).dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+  await nextTick()
+}
+export function press(name: string) {
+  const button = named('button, [role=button]', name)
+  if (!button) throw new Error(`no button ${name}`)
+  button.click()
+  return nextTick()
+}
+/** The text of the latest toast. */
+export const said = () => phone.toast.mock.lastCall?.[0]
+
+/** Another page runs what this one exposes, such as a pick-list with its answer. */
+export function runHere(name: string, ...answer: unknown[]) {
+  const exposed = phone.expose.mock.calls.map(([functions]) => functions)
+  const owner = exposed.findLast(functions => name in functions)
+  if (!owner) throw new Error(`nobody exposes ${name}`)
+  ;(owner[name] as (...answer: unknown[]) => unknown)(...answer)
+  return nextTick()
+}
+
+export const signInAs = (...roles: string[]) =>
+  write('UserInfo', { Role: roles.map(role_code => ({ role_code })) })
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  signInAs('ORG_PIG_OPR')
+})
+afterEach(() => {
+  leave()
+  leave = () => {}
+  document.body.innerHTML = ''
+})
