@@ -57,10 +57,25 @@ export function serveFrame(pages: Pages) {
     if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
-  addEventListener('click', () => tell('tapped'))
+  addEventListener('click', noteTap, true)
+  // Screen readers read a frame's name, not its document's.
+  new MutationObserver(() => tell('announce', document.title)).observe(document.querySelector('title')!, {
+    childList: true,
+  })
 
   if (isRemote || window.parent === window) void startAlone(pages)
   else (window.frameElement as HTMLIFrameElement & { ready?: (side: FrameSide) => void }).ready?.(side)
+}
+
+/** A button can change its meaning, or make room for another one, while the finger is still on its way back. */
+function noteTap({ target, clientX, clientY }: MouseEvent) {
+  tell('tapped', clientX, clientY)
+  const tapped = target as Element
+  const text = tapped.textContent
+  setTimeout(() => {
+    const now = document.elementFromPoint(clientX, clientY)
+    if (now !== tapped || now.textContent !== text) tell('changedUnderTap')
+  })
 }
 
 /** A page asked for by its own address, such as the points pages on the second port. */

@@ -10,8 +10,14 @@ export interface Place {
 /** The window this page belongs to, and the popover that it is ("" for the window's own page). */
 export const here = { window: '', popover: '' }
 
-// Windows. A name that is open already comes to the front and is not loaded again; one that is not is passed over.
+// Windows. A name that is open already comes to the front, and is loaded again only for another page; one that is not
+// open is passed over.
 export const openWindow = (name: string, page = name) => tell('openWindow', name, page)
+/** For a window that takes a hand-over record: one that is open already would never read it. */
+export function openWindowAfresh(name: string, page = name) {
+  tell('closeWindow', name)
+  tell('openWindow', name, page)
+}
 export const closeWindow = (name = here.window) => tell('closeWindow', name)
 /** Leaves the calling page's own window and the start window. */
 export const closeOtherWindows = () => tell('closeOtherWindows')
@@ -83,9 +89,12 @@ export const busyToast = (text: string) => tell('busyToast', text)
 export const closeToast = () => tell('closeToast')
 export const alert = (title: string, text: string, button = '确定') =>
   ask<number>('confirm', title, text, [button])
-/** The position of the pressed button, from 0. Dialogs asked for together come one after another. */
-export const confirm = (title: string, text: string, buttons = ['确定', '取消']) =>
-  ask<number>('confirm', title, text, buttons)
+/**
+ * The position of the pressed button, from 0. Dialogs asked for together come one after another. `goesOn` is the
+ * button that does what was asked, where it isn't the first.
+ */
+export const confirm = (title: string, text: string, buttons = ['确定', '取消'], goesOn = 0) =>
+  ask<number>('confirm', title, text, buttons, goesOn)
 
 /** Takes the back key over for this page's window or popover; null gives it back. */
 let onBack: (() => void) | null = null

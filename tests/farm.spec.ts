@@ -35,7 +35,7 @@ test('an account without a farm sets one up, and a refused cycle day costs it no
   await save.click()
   await expect(phone.page.getByText('成功保存您的猪场基本资料!')).toBeVisible()
   await phone.press('知道了')
-  await expect(phone.page.locator('iframe[title="QX_pigfarm_manage"]')).toHaveCount(0)
+  await expect(phone.page.locator('iframe[data-page="QX_pigfarm_manage"]')).toHaveCount(0)
   expect(await system.login('13800000004')).toMatchObject({
     UnitName: '青山猪场',
     Address: '龙泉村3组',

@@ -3,7 +3,7 @@ import { expect, test, type Phone } from './system'
 
 /** What a page does with the phone, from inside its frame; `heard` collects what comes back. */
 async function inside(phone: Phone, title: string) {
-  const element = await phone.page.waitForSelector(`iframe[title="${title}"]`)
+  const element = await phone.page.waitForSelector(`iframe[data-page="${title}"]`)
   const frame = (await element.contentFrame())!
   await frame.waitForSelector('#app > *')
   return frame
@@ -22,7 +22,7 @@ const heard = (frame: Frame) => frame.evaluate(() => (window as unknown as Heard
 const windows = (phone: Phone) =>
   phone.page
     .locator('iframe:not([inert])')
-    .evaluateAll(frames => frames.map(frame => (frame as HTMLElement).title))
+    .evaluateAll(frames => frames.map(frame => (frame as HTMLElement).dataset.page))
 
 test.beforeEach(async ({ phone }) => {
   await phone.open()
@@ -43,6 +43,19 @@ test('a window that is open comes to the front with its state; closing it takes 
   const form = await inside(phone, 'QX_SubAcctAdd/content')
   await call(form, ['closeWindow', 'notOpen'], ['closeWindow', 'QX_SubAcctAdd'])
   await expect.poll(() => windows(phone)).toEqual(['QX_userset'])
+})
+
+test('a window opened again under its name loads anew only for another page', async ({ phone }) => {
+  const address = phone.on('address')
+  const field = phone.on('address/content').getByPlaceholder('请输入短信邀请码')
+  await phone.openWindow('address', 'QX_SubAcctAdd')
+  await field.fill('123')
+  await phone.openWindow('address', 'session/QX_SubAcctAdd.html')
+  await expect(field).toHaveValue('123')
+  await phone.openWindow('address', 'QX_privacy')
+  await expect(address.getByRole('heading', { name: '隐私政策' })).toBeVisible()
+  await expect(phone.page.getByTitle('隐私政策'), 'screen readers hear the heading').toBeVisible()
+  await expect.poll(() => windows(phone)).toEqual(['address'])
 })
 
 test('a page that closes itself still finishes its script, in order, and hears nothing afterwards', async ({
@@ -73,12 +86,22 @@ test('questions asked together come one after another, each with its own answer;
   const form = await inside(phone, 'QX_SubAcctAdd/content')
   const field = phone.on('QX_SubAcctAdd/content').getByPlaceholder('请输入短信邀请码')
   await field.focus()
-  await call(form, ['confirm', '提示', '一', ['是', '否']], ['confirm', '', '二', ['甲', '乙', '丙']])
-  await expect(phone.page.locator('.dialog')).toContainText('一')
+  await call(
+    form,
+    ['toast', '亲,有点卡呢~', 9000, 5],
+    ['confirm', '提示', '一', ['是', '否']],
+    ['confirm', '', '二', ['以后', '现在'], 1],
+    ['confirm', '', '三', ['甲', '乙', '丙']],
+  )
+  const buttons = phone.page.locator('.dialog button')
+  await expect(buttons, 'the one that goes on stands at the right').toHaveText(['否', '是'])
+  await expect(phone.toast('亲,有点卡呢~')).toBeHidden()
   await phone.press('否')
+  await expect(buttons).toHaveText(['以后', '现在'])
+  await phone.press('现在')
   await phone.press('丙')
   await expect(phone.page.locator('.dialog')).toHaveCount(0)
-  expect(await heard(form)).toEqual([1, 2])
+  expect(await heard(form)).toEqual([1, 1, 2])
   await phone.page.keyboard.type('88')
   await expect(field).toHaveValue('88')
 })
@@ -182,4 +205,27 @@ test('on a desktop the app is one phone that keeps its size; on a phone it fills
   await phone.open()
   expect(await size(1000, 700)).toEqual([390, 700])
   expect(await size(360, 640)).toEqual([360, 640])
+})
+
+test('the second half of a fast double tap goes nowhere; a quick tap beside it counts', async ({ phone }) => {
+  const arrow = (window: string) => phone.on(window).getByRole('button', { name: '返回', exact: true })
+  await phone.openWindow('QX_userset')
+  await phone.openWindow('QX_SubAcctAdd')
+  await phone.openWindow('QX_privacy')
+  await phone.doubleTap(arrow('QX_privacy'))
+  expect(await windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
+
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  await call(form, ['confirm', '', '一', ['是', '否']], ['confirm', '', '二', ['是', '否']])
+  await phone.doubleTap(phone.page.locator('.dialog').getByText('否'), 60)
+  await expect(phone.page.locator('.dialog')).toContainText('二')
+  await phone.press('否')
+
+  const field = phone.on('QX_SubAcctAdd/content').getByPlaceholder('请输入短信邀请码')
+  const { x, y } = (await field.boundingBox())!
+  await phone.openWindow('QX_privacy')
+  await arrow('QX_privacy').click()
+  await expect(field).toBeVisible()
+  await phone.page.mouse.click(x + 5, y + 5)
+  await expect(field).toBeFocused()
 })

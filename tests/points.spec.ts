@@ -60,7 +60,7 @@ test('only pages of this system may call the phone from outside, and only while 
   await phone.on('root').getByRole('button', { name: '点击进入' }).waitFor()
   const news = await phone.page.evaluateHandle(() => {
     const heard: string[] = []
-    const start = document.querySelector<HTMLIFrameElement>('iframe[title="root"]')!.contentWindow!
+    const start = document.querySelector<HTMLIFrameElement>('iframe[data-page="root"]')!.contentWindow!
     window.phone!.call(start, 'subscribe', '["news"]', (message: never) => heard.push(message))
     return heard
   })
@@ -71,7 +71,7 @@ test('only pages of this system may call the phone from outside, and only while 
   ]) {
     await phone.page.evaluate(
       opening => {
-        const start = document.querySelector<HTMLIFrameElement>('iframe[title="root"]')!.contentWindow!
+        const start = document.querySelector<HTMLIFrameElement>('iframe[data-page="root"]')!.contentWindow!
         window.phone!.call(start, 'openPopover', JSON.stringify(opening))
       },
       ['root', name, address, {}, ours],

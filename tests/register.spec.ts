@@ -36,7 +36,7 @@ test('sows are entered one after the other, found among the others and renamed',
   await phone.on('QX_pig_search/content').getByText('REG2').click()
   const profile = phone.on('QX_pig_info/content')
   await expect(profile.getByLabel('胎次')).toHaveValue('2')
-  await phone.on('QX_pig_info').getByRole('button', { name: '修改' }).click()
+  await phone.doubleTap(phone.on('QX_pig_info').getByRole('button', { name: '修改' }))
   await expect(profile.getByLabel('耳标号', { exact: true })).toBeFocused()
   await phone.page.keyboard.type('REG1')
   await phone.on('QX_pig_info').getByRole('button', { name: '保存' }).click()

@@ -58,7 +58,7 @@ test('a new user registers with a code from a text message, sets the farm up and
   await farm.getByRole('button', { name: '保存' }).click()
   await phone.press('知道了')
   await expect(home(phone)).toBeVisible()
-  await expect(phone.page.locator('iframe[title="QX_register"]')).toHaveCount(0)
+  await expect(phone.page.locator('iframe[data-page="QX_register"]')).toHaveCount(0)
 })
 
 test('a session lasts until the log-out, which leaves nothing of the account', async ({ phone }) => {
@@ -72,7 +72,7 @@ test('a session lasts until the log-out, which leaves nothing of the account', a
   await phone.on('QX_userset').getByText('注销').click()
   await phone.press('确定')
   await expect(phone.on('QX_login/content').getByPlaceholder('请输入您手机号')).toHaveValue('')
-  await expect(phone.page.locator('iframe[title="QX_index_main"]')).toHaveCount(0)
+  await expect(phone.page.locator('iframe[data-page="QX_index_main"]')).toHaveCount(0)
   const left = await stored(phone)
   expect(ACCOUNT_KEYS.filter(key => key in left)).toEqual([])
   expect(JSON.stringify(left)).not.toContain('13800000001')
@@ -83,8 +83,8 @@ test('a session lasts until the log-out, which leaves nothing of the account', a
 test('whoever logs in after an expired session finds nothing of the last account', async ({ phone }) => {
   const windows = () =>
     phone.page
-      .locator('iframe[title]')
-      .evaluateAll(frames => frames.map(frame => frame.getAttribute('title')!.split('/')[0]))
+      .locator('iframe[data-page]')
+      .evaluateAll(frames => frames.map(frame => frame.getAttribute('data-page')!.split('/')[0]))
   await phone.signIn('13800000001')
   await phone.openWindow('QX_pigfarm_manage')
   await expect(phone.on('QX_pigfarm_manage/content').getByLabel('猪场名称')).not.toHaveValue('')

@@ -1,4 +1,4 @@
-import { expect, test as base, type FrameLocator, type Page } from '@playwright/test'
+import { expect, test as base, type FrameLocator, type Locator, type Page } from '@playwright/test'
 import { spawn, type ChildProcess } from 'node:child_process'
 import { createServer, type AddressInfo, type Server } from 'node:net'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -115,7 +115,7 @@ export class Phone {
   ) {}
 
   /** The page of a window, or of one of its popovers: "QX_pig_search/content". */
-  on = (title: string): FrameLocator => this.page.frameLocator(`iframe[title="${title}"]`)
+  on = (title: string): FrameLocator => this.page.frameLocator(`iframe[data-page="${title}"]`)
   /** The phone's own button in a question. */
   press = (button: string) =>
     this.page.locator('.dialog').getByRole('button', { name: button, exact: true }).click()
@@ -156,6 +156,16 @@ export class Phone {
   /** The arrow in a window's header. */
   leave = (window: string) => this.on(window).getByRole('button', { name: '返回', exact: true }).click()
 
+  /** Twice within a moment, as hasty fingers do; the phone may show something else by the second time. */
+  async doubleTap(element: Locator, pause = 120) {
+    await element.click({ trial: true })
+    const { x, y, width, height } = (await element.boundingBox())!
+    await this.page.mouse.click(x + width / 2, y + height / 2)
+    await this.page.waitForTimeout(pause)
+    await this.page.mouse.click(x + width / 2 + 6, y + height / 2 - 6)
+    await this.page.waitForTimeout(300)
+  }
+
   /** Finds the sow for a form's line by her ear tag. */
   async pickSow(form: string, earTag: string) {
     await this.on(form).getByText('母猪耳标').click()
@@ -177,7 +187,7 @@ export class Phone {
   private ask = (call: string, ...args: unknown[]) =>
     this.page.evaluate(
       ([call, args]) => {
-        const start = document.querySelector<HTMLIFrameElement>('iframe[title="root"]')!
+        const start = document.querySelector<HTMLIFrameElement>('iframe[data-page="root"]')!
         window.phone!.call(start.contentWindow!, call, args)
       },
       [call, JSON.stringify(args)],

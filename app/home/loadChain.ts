@@ -136,7 +136,7 @@ export function useLoadChain() {
   async function offerHerdImport({ sowQty, childcareQty, fattenQty }: HomeFigures) {
     const empty = Math.max(sowQty, 0) + childcareQty + fattenQty === 0
     if (!takeText('guideEnable') || !empty || !PUB_isCharge()) return
-    const pressed = await confirm('提示', '您还没有猪信息,现在开始录入猪信息吗？', ['以后', '现在'])
+    const pressed = await confirm('提示', '您还没有猪信息,现在开始录入猪信息吗？', ['以后', '现在'], 1)
     if (pressed === 1) openHerdImport()
   }
 

@@ -3,6 +3,7 @@ import { vi } from 'vitest'
 
 export const here = { window: '', popover: '' }
 export const openWindow = vi.fn()
+export const openWindowAfresh = vi.fn()
 export const closeWindow = vi.fn()
 export const closeOtherWindows = vi.fn()
 export const openPopover = vi.fn()

@@ -3,6 +3,7 @@ import type { Host, Receive } from '../link'
 import { fillHistory } from './history'
 import { covers, endBusy, messages, showBusy, showDialog, showToast } from './messages'
 import { later } from './queue'
+import { noteTap, shieldTap } from './taps'
 import type { Frame } from './frames'
 import * as windows from './windows'
 
@@ -14,6 +15,7 @@ export type Call = (from: Frame, answer: Answer, ...args: never[]) => void
 export const calls: Record<string, Call> = {
   openWindow: (from, _, name: string, page: string) => windows.openWindow(from, name, page),
   closeWindow: (from, _, name: string) => windows.closeWindow(name || from.opening.window),
+  announce: (from, _, heading: string) => windows.announce(from.opening.window, heading),
   closeOtherWindows: from => windows.closeOthers(from.opening.window),
   openPopover: (from, _, window: string, name: string, page: string, place: Place, ours?: boolean) =>
     windows.openPopover(from, window || from.opening.window, name, page, place, ours),
@@ -39,13 +41,18 @@ export const calls: Record<string, Call> = {
   toast: (_from, _, text: string, ms: number, position: number) => showToast(text, ms, position),
   busyToast: (from, _, text: string) => showBusy(text, from),
   closeToast: endBusy,
-  confirm: (from, answer, title: string, text: string, buttons: string[]) =>
-    showDialog({ title, text, buttons, answer, page: from }),
+  confirm: (from, answer, title: string, text: string, buttons: string[], goesOn = 0) =>
+    showDialog({ title, text, buttons, goesOn, answer, page: from }),
 
   takeBackKey: (from, answer) => void (from.backKey = answer as Receive),
   freeBackKey: from => void (from.backKey = null),
   back: () => pressBack(),
-  tapped: fillHistory,
+  tapped(from, _, x: number, y: number) {
+    fillHistory()
+    const { left, top } = from.element.getBoundingClientRect()
+    noteTap(left + x, top + y)
+  },
+  changedUnderTap: shieldTap,
 
   exitApp() {
     windows.closeAll()
@@ -85,6 +92,7 @@ const REMOTE = new Set([
   'freeBackKey',
   'back',
   'tapped',
+  'changedUnderTap',
   'exitApp',
   'restartApp',
   'appVersion',

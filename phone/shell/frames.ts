@@ -1,3 +1,7 @@
+/**
+ * Pages live in frames: timers, requests and ids end with their page, and no page can disturb another one. A new frame
+ * takes a second on a slow phone, so four wait warm: as many as two windows with their bodies need when opened at once.
+ */
 import type { FrameSide, Opening } from '../frame'
 import type { Place } from '../page'
 import type { Receive } from '../link'
@@ -78,7 +82,6 @@ export class Frame {
     /** Served from another address of this system, so it may call the phone over messages. */
     readonly ours = false,
   ) {
-    const title = opening.popover ? `${opening.window}/${opening.popover}` : opening.window
     if (/^https?:/.test(opening.page)) {
       this.element = newElement(opening.page)
       // Without a sandbox a link in the page could replace the whole app. On the app's own address the page must not
@@ -88,7 +91,7 @@ export class Frame {
         'sandbox',
         `allow-scripts allow-forms allow-popups${foreign ? ' allow-same-origin' : ''}`,
       )
-      this.element.title = title
+      this.name()
       this.element.classList.add('loading')
       this.element.onload = () => this.element.classList.remove('loading')
       screen.append(this.element)
@@ -99,9 +102,16 @@ export class Frame {
     refillSpares()
     this.element = spare.element
     this.element.inert = false
-    this.element.title = title
+    this.name()
     this.element.classList.add('loading')
     this.started = this.start(spare.side, after)
+  }
+
+  /** Its heading follows once it is there. */
+  private name() {
+    const { window, popover } = this.opening
+    this.element.dataset.page = popover ? `${window}/${popover}` : window
+    this.element.title = document.title
   }
 
   private async start(coming: Promise<FrameSide>, after: Promise<unknown>) {

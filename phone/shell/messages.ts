@@ -5,6 +5,8 @@ interface Dialog {
   title: string
   text: string
   buttons: string[]
+  /** The number of the button that does what was asked. */
+  goesOn: number
   answer(button: number): void
   page: Page
 }
@@ -34,6 +36,8 @@ export function showToast(text: string, ms: number, position: number) {
   messages.toast = { text, place: places[position] ?? 'middle' }
   timer = window.setTimeout(() => (messages.toast = null), ms || 2000)
 }
+/** What was said before a question or a pop-up would only lie over it. */
+export const endToast = () => void (messages.toast = null)
 export const showBusy = (text: string, page: Page) => void (messages.busy = { text, page })
 export const endBusy = () => void (messages.busy = null)
 

@@ -1,6 +1,7 @@
 import { Frame, refillSpares } from './frames'
 import type { BodyPage, Place } from '../page'
-import { covers, messages, showToast } from './messages'
+import { covers, endToast, messages, showToast } from './messages'
+import { shieldTap } from './taps'
 
 /** Pages side by side, of which one is shown; each counts as a popover too. */
 interface Bodies {
@@ -41,6 +42,7 @@ function arrange() {
     for (const [layer, [name, popover]] of layers(win).entries())
       popover.show(top && !hiddenInBody(win, name), level * 100 + layer + 1)
   }
+  shieldTap()
 }
 
 /** From the lowest to the highest: pop-ups lie above a body, also above one that came later. */
@@ -73,9 +75,24 @@ async function whenStarted(frame: Frame, close: () => void) {
   showToast('该功能暂未开放', 2000, 5)
 }
 
+/** Screen readers announce a page by the heading of its window. */
+export function announce(window: string, heading: string) {
+  const win = find(window)
+  if (win) for (const frame of [win.frame, ...win.popovers.values()]) frame.element.title = heading
+}
+
+/** The same page can be asked for with its folders or without. */
+const isPage = (one: string, other: string) => lastPart(one) === lastPart(other)
+const lastPart = (page: string) =>
+  page
+    .replace(/\.html$/, '')
+    .split('/')
+    .pop()
+
 export function openWindow(from: Frame | null, name: string, page: string) {
   const open = find(name)
-  if (open) {
+  if (open && name !== START && !isPage(open.frame.opening.page, page)) closeWindow(name)
+  else if (open) {
     stack.push(...stack.splice(stack.indexOf(open), 1))
     arrange()
     focusFront()
@@ -109,6 +126,7 @@ export function reopenPage(old: Frame) {
   if (!win) return
   const frame = new Frame(old.opening, popover ? win.frame.started : undefined)
   frame.element.style.cssText = old.element.style.cssText
+  frame.element.title = old.element.title
   if (popover) win.popovers.set(popover, frame)
   else win.frame = frame
   old.remove()
@@ -137,7 +155,9 @@ export function openPopover(
   win.popovers.delete(name)
   const frame = new Frame({ window, popover: name, page, from: from.page }, win.frame.started, ours)
   frame.place(place)
+  frame.element.title = win.frame.element.title
   win.popovers.set(name, frame)
+  if (isPopup(frame)) endToast()
   arrange()
   void whenStarted(frame, () => closePopover(window, name))
 }

@@ -37,7 +37,7 @@ export async function measurePhone() {
     const call = (name: string, ...args: unknown[]) =>
       page.evaluate(
         ([name, args]) => {
-          const from = document.querySelector<HTMLIFrameElement>('iframe[title="root"]')!.contentWindow!
+          const from = document.querySelector<HTMLIFrameElement>('iframe[data-page="root"]')!.contentWindow!
           window.phone!.call(from, name, args)
         },
         [name, JSON.stringify(args)],
@@ -47,7 +47,7 @@ export async function measurePhone() {
       page.evaluate(
         ([name, args]) =>
           new Promise<number>(done => {
-            const from = document.querySelector<HTMLIFrameElement>('iframe[title="root"]')!.contentWindow!
+            const from = document.querySelector<HTMLIFrameElement>('iframe[data-page="root"]')!.contentWindow!
             let asked = performance.timeOrigin + performance.now()
             const heard = {
               asked: (moment: number) => void (asked = moment),
@@ -133,7 +133,7 @@ async function firstScripts(browser: Browser, address: string) {
       )
   })
   await page.goto(address)
-  await page.frameLocator('iframe[title="root"]').locator('#app > *').first().waitFor()
+  await page.frameLocator('iframe[data-page="root"]').locator('#app > *').first().waitFor()
   const bytes = await Promise.all(sizes.values())
   await page.close()
   return bytes.reduce((sum, size) => sum + size, 0)
