@@ -8,7 +8,7 @@ import { todos } from './todos'
 import { housing } from './houses'
 import { leavingHerd } from './leaving'
 import { sowList } from './sowList'
-import { duties } from '../model/duties'
+import { watchHerds } from '../model/memory'
 import { piglets } from './piglets'
 import { sowHistory } from './sowHistory'
 import { monthLists } from './monthLists'
@@ -36,8 +36,5 @@ const parts: Service[] = [
 
 export const herd: Service = (on, ctx, app) => {
   for (const part of parts) part(on, ctx, app)
-  // The first list would else wait for three years of a large farm's diary.
-  app.addHook('onReady', async () => {
-    for (const farm of ctx.db.prepare<[], number>('select id from farm').pluck().all()) duties(ctx, farm)
-  })
+  watchHerds(ctx.db)
 }

@@ -1,10 +1,10 @@
-import { BatchStage, PigKind, Stage, inHerd } from '@contract/codes'
+import { BatchStage, PigKind, Stage } from '@contract/codes'
 import { PlanType } from '@contract/immune'
 import type { Context } from '../core/context'
 import { addDays, daysBetween } from '../core/dates'
 import { batches, type BatchNow } from '../model/batches'
 import { litters, type LitterNow } from '../model/litters'
-import { everySow, type SowNow } from '../model/sows'
+import { herd, type SowNow } from '../model/sows'
 import { plan, yearlyDay, type PlanRow } from './plan'
 
 /** A sow, litter or batch for which a plan item falls due. */
@@ -68,18 +68,20 @@ interface Narrowed {
 }
 const narrowed = new WeakMap<readonly SowNow[], Narrowed>()
 function herdOf(ctx: Context, farm: number) {
-  const list = everySow(ctx, farm)
+  const list = herd(ctx, farm)
   const known = narrowed.get(list)
   if (known) return known
   const sows = new Map<number, Sow>()
   for (const { id, stage, since, basis, entered_on } of list)
-    if (inHerd(stage)) {
-      const pregnantSince = stage === Stage.Pregnant ? since : undefined
-      sows.set(id, { id, entered: entered_on, pregnantSince, pregnancy: basis })
-    }
-  const herd: Narrowed = { sows, farrowings: new Map() }
-  narrowed.set(list, herd)
-  return herd
+    sows.set(id, {
+      id,
+      entered: entered_on,
+      pregnantSince: stage === Stage.Pregnant ? since : undefined,
+      pregnancy: basis,
+    })
+  const made: Narrowed = { sows, farrowings: new Map() }
+  narrowed.set(list, made)
+  return made
 }
 
 function farrowings(ctx: Context, farm: number, since: string) {

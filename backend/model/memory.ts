@@ -1,10 +1,11 @@
 import type { Database, Statement } from 'better-sqlite3'
+import { LRUCache } from 'lru-cache'
 import type { Context } from '../core/context'
 
 /**
- * Sows, litters and batches are derived from the farm's diary. So that a list of 10,000 sows need not read three
- * years of it, the derived rows stay in memory. Any write that touches an animal, by whatever module, marks it
- * through a trigger, and the next reader derives it anew.
+ * Rows derived from the farm's diary stay in memory while their farm is in use. Any write that touches an animal, by
+ * whatever module, marks it as stale through a trigger, and the next reader derives it anew.
+ * Within an open step readers see its changes, and the animals stay marked: the step may yet be undone.
  */
 type Owner = 'sow' | 'batch'
 
@@ -26,39 +27,49 @@ const marks = [
   `after update on disease when new.kind = 1 begin
      select touch(new.farm, ?sow, obj_id) from disease_obj where disease_id = new.id; end`,
   // Names of houses stand in many rows, and seldom change.
-  'after update on house begin select forget(new.farm); end',
-  'after update on pen begin select forget(farm) from house where id = new.house_id; end',
+  'after update on house begin select touch(new.farm, ?sow, id) from sow where farm = new.farm; end',
+  'after update on house begin select touch(new.farm, ?batch, id) from batch where farm = new.farm; end',
+  `after update on pen begin
+     select touch(farm, ?batch, id) from batch where farm = (select farm from house where id = new.house_id); end`,
 ]
 
+/** Some 1 KB each: the farms that were not asked for longest are let go. */
+const MOST_ROWS = 150_000
+
+/** The rows of one list of a farm. */
 interface Shelf {
-  rows: readonly unknown[]
+  /** None until they are asked for. */
+  rows: readonly unknown[] | null
   stale: Set<number>
 }
 interface Memory {
-  shelves: Map<string, Shelf>
+  shelves: LRUCache<string, Shelf>
   /** Changes when another process has written into the data file. */
   version: Statement<[], number>
   seen: number
 }
 const memories = new WeakMap<Database, Memory>()
+const lists: Record<Owner, string[]> = { sow: [], batch: [] }
 
-function memoryOf(db: Database): Memory | null {
+function shelfOf({ shelves }: Memory, farm: number, list: string) {
+  const key = `${farm} ${list}`
+  let shelf = shelves.get(key)
+  if (!shelf) shelves.set(key, (shelf = { rows: null, stale: new Set() }))
+  return shelf
+}
+
+/** Begins to watch what is written. Within an open step it can't: triggers would be gone if that is undone. */
+export function watchHerds(db: Database): Memory | null {
   const known = memories.get(db)
-  if (known) return known
-  // Triggers made in a step that is undone would be gone with it.
-  if (db.inTransaction) return null
+  if (known || db.inTransaction) return known ?? null
+  const version = db.prepare<[], number>('pragma data_version').pluck()
   const memory: Memory = {
-    shelves: new Map(),
-    version: db.prepare<[], number>('pragma data_version').pluck(),
-    seen: 0,
+    shelves: new LRUCache({ maxSize: MOST_ROWS, sizeCalculation: ({ rows }) => 1 + (rows?.length ?? 0) }),
+    version,
+    seen: version.get()!,
   }
   db.function('touch', (farm: number, owner: Owner, id: number | null) => {
-    if (id !== null)
-      for (const [key, shelf] of memory.shelves) if (key.startsWith(`${farm} ${owner} `)) shelf.stale.add(id)
-    return null
-  })
-  db.function('forget', (farm: number) => {
-    for (const key of memory.shelves.keys()) if (key.startsWith(`${farm} `)) memory.shelves.delete(key)
+    if (id !== null) for (const list of lists[owner]) shelfOf(memory, farm, list).stale.add(id)
     return null
   })
   for (const [number, mark] of marks.entries())
@@ -73,33 +84,27 @@ function memoryOf(db: Database): Memory | null {
  */
 export function remembered<Row>(
   owner: Owner,
-  name: string,
+  list: string,
   read: (ctx: Context, farm: number, owners: number[] | null) => Row[],
   ownerOf: (row: Row) => number,
   order: (a: Row, b: Row) => number,
 ) {
+  lists[owner].push(list)
   return (ctx: Context, farm: number): readonly Row[] => {
-    const memory = memoryOf(ctx.db)
+    const memory = watchHerds(ctx.db)
     if (!memory) return read(ctx, farm, null).sort(order)
     const version = memory.version.get()!
     if (version !== memory.seen) {
-      memory.shelves.clear()
+      for (const shelf of memory.shelves.values()) shelf.rows = null
       memory.seen = version
     }
-    const key = `${farm} ${owner} ${name}`
-    const shelf = memory.shelves.get(key)
-    if (!shelf) {
-      const rows = read(ctx, farm, null).sort(order)
-      if (!ctx.db.inTransaction) memory.shelves.set(key, { rows, stale: new Set() })
-      return rows
-    }
-    if (shelf.stale.size) {
-      const touched = read(ctx, farm, [...shelf.stale])
-      const others = (shelf.rows as Row[]).filter(row => !shelf.stale.has(ownerOf(row)))
-      shelf.rows = others.concat(touched).sort(order)
-      // A step that is still open may be undone: its animals are read once more after it.
-      if (!ctx.db.inTransaction) shelf.stale.clear()
-    }
-    return shelf.rows as readonly Row[]
+    const { rows: known, stale } = shelfOf(memory, farm, list)
+    if (known && !stale.size) return known as readonly Row[]
+    const rows = known
+      ? (known as Row[]).filter(row => !stale.has(ownerOf(row))).concat(read(ctx, farm, [...stale]))
+      : read(ctx, farm, null)
+    rows.sort(order)
+    memory.shelves.set(`${farm} ${list}`, { rows, stale: ctx.db.inTransaction ? stale : new Set() })
+    return rows
   }
 }

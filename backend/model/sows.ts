@@ -67,26 +67,32 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
 const byTag = (a: { tag: string; id: number }, b: { tag: string; id: number }) =>
   a.tag.length - b.tag.length || (a.tag < b.tag ? -1 : a.tag > b.tag ? 1 : a.id - b.id)
 
-const all = remembered<SowNow>(
-  'sow',
-  'sows',
-  (ctx, farm, sows) =>
-    sows
-      ? read(ctx, '+s.farm = ? and s.id in (select value from json_each(?))', farm, JSON.stringify(sows))
-      : read(ctx, 's.farm = ?', farm),
-  sow => sow.id,
-  (a, b) => Number(inHerd(b.stage)) - Number(inHerd(a.stage)) || byTag(a, b),
-)
-
-/** Every sow on record in the order of the lists: the herd, then the departed. */
-export const everySow = all
+const listOf = (name: string, isListed: string) =>
+  remembered<SowNow>(
+    'sow',
+    name,
+    (ctx, farm, sows) =>
+      sows
+        ? read(
+            ctx,
+            `+s.farm = ? and s.id in (select value from json_each(?)) and ${isListed}`,
+            farm,
+            JSON.stringify(sows),
+          )
+        : read(ctx, `s.farm = ? and ${isListed}`, farm),
+    sow => sow.id,
+    byTag,
+  )
 
 /** The sows in the herd, in the order of the lists. */
-export function herd(ctx: Context, farm: number): readonly SowNow[] {
-  const sows = all(ctx, farm)
-  const departed = sows.findIndex(sow => !inHerd(sow.stage))
-  return departed < 0 ? sows : sows.slice(0, departed)
-}
+export const herd = listOf('herd', `last.stage <= ${Stage.Empty}`)
+const departed = listOf('departed', `last.stage > ${Stage.Empty}`)
+
+/** Every sow on record in the order of the lists: the herd, then the departed, who are only read here. */
+export const everySow = (ctx: Context, farm: number): readonly SowNow[] => [
+  ...herd(ctx, farm),
+  ...departed(ctx, farm),
+]
 
 /** Heads of the herd by what is expected of them. */
 export function sowCounts(ctx: Context, farm: number) {
