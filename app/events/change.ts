@@ -4,6 +4,7 @@ import { handOver } from '@/framework/handOff'
 import { openPop } from '@/framework/popups'
 import { mayChange } from '@/framework/roles'
 import { ExStorage, write } from '@/framework/storage'
+import type { StoredKey } from '@/framework/stored'
 
 interface Change {
   /** The name under which this page hears the answer to the warning. */
@@ -11,7 +12,7 @@ interface Change {
   warning: string
   /** The window that changes the record, and the key under which it finds it. */
   form: string
-  key: string
+  key: StoredKey
 }
 
 /** Lets the user change a listed record, once the warning is confirmed. */

@@ -140,7 +140,7 @@ export const getLocationMatch = (types: number[], houses: HouseRow[]) =>
 
 /** The stored houses that suit a stage, given by its name or its code; the first one is the forms' default. */
 export function PUB_matchStoneLocation(name: string, code: number | string) {
-  const houses = read<ConditionDatas>('conditionDatas')?.locationList.dataArray ?? []
+  const houses = read('conditionDatas')?.locationList.dataArray ?? []
   return getLocationMatch(houseTypesFor(name, Number(code)), houses)
 }
 function houseTypesFor(name: string, stage: number): number[] {

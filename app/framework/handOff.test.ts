@@ -2,6 +2,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { closeWindow, here, openWindow, reopenPage, run } from '@phone/page'
 import { handOver, openWith, useHandOff } from './handOff'
+import type { StoredKey } from './stored'
 
 vi.mock('@phone/page')
 
@@ -20,7 +21,7 @@ it('brings the chosen address back to the order, whichever way the record names 
   openWith('address', 'Ill_recordAdd', { receiverId: 4 }, { ...order, mainObj: 'orderConfirmContent.' })
 
   inWindow('address')
-  for (const key of ['orderConfirm_content', 'houseColListObj', 'Ill_recordAdd']) {
+  for (const key of ['orderConfirm_content', 'houseColListObj', 'Ill_recordAdd'] as const) {
     const opener = useHandOff<{ receiverId: number }>(key)
     expect(opener.data).toEqual({ receiverId: 4 })
     opener.answer('王')
@@ -30,7 +31,7 @@ it('brings the chosen address back to the order, whichever way the record names 
 })
 
 it('pays the order that was tapped, not one whose record was left over', () => {
-  const pay = (window: string, key: string, orderSn: string, from: string) => {
+  const pay = (window: string, key: StoredKey, orderSn: string, from: string) => {
     inWindow(from)
     openWith(window, key, { orderSn })
     vi.advanceTimersByTime(1000)
@@ -40,7 +41,7 @@ it('pays the order that was tapped, not one whose record was left over', () => {
   pay('orderDetails', 'orderConfirm_content', 'C', 'paySuccess')
 
   inWindow('pay', '')
-  const keys = ['orderConfirm_content', 'orderList_content', 'orderDetails_content']
+  const keys: StoredKey[] = ['orderConfirm_content', 'orderList_content', 'orderDetails_content']
   expect(useHandOff(keys, { keep: true }).data).toEqual({ orderSn: 'B' })
   inWindow('pay')
   expect(useHandOff(keys)).toMatchObject({ key: 'orderDetails_content', data: { orderSn: 'B' } })

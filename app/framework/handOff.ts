@@ -1,6 +1,7 @@
 /** A record that one page leaves for the next, and the way back of the answer. */
 import { closeWindow, expose, here, openWindow, reopenPage, run } from '@phone/page'
 import { ExStorage, read, write } from './storage'
+import type { StoredKey } from './stored'
 
 export interface HandOff<Data> {
   /** Whose function hears the answer: window, popover ("" for the window itself), object and function. */
@@ -13,7 +14,7 @@ export interface HandOff<Data> {
 
 /** `heard` becomes the function `object.handler` of this page. */
 export function handOver<Data>(
-  key: string,
+  key: StoredKey,
   data: Data,
   [sourceObj, sourceHandler]: [object: string, handler: string],
   heard?: (...answer: never[]) => void,
@@ -49,7 +50,7 @@ interface Opening extends Partial<Pick<PageHandOff<unknown>, 'name' | 'content' 
 /** Leaves a record and opens the window that reads it. The answer comes to this page unless another is named. */
 export function openWith<Data>(
   window: string,
-  key: string,
+  key: StoredKey,
   data: Data,
   { page = window, name = here.window, content = here.popover, mainObj = '', cbHandle = '' }: Opening = {},
 ) {
@@ -80,9 +81,9 @@ function answerTo(record: Left<unknown>, values: unknown[]) {
  * be left over from a window that never read it, and the newest record for this window counts.
  * `keep` is for the window's own page, whose body reads the record after it.
  */
-export function useHandOff<Data>(keys: string | string[], { keep = false } = {}) {
+export function useHandOff<Data>(keys: StoredKey | StoredKey[], { keep = false } = {}) {
   const found = [keys].flat().flatMap(key => {
-    const record = read<Left<Data>>(key)
+    const record = read(key) as Left<Data> | null
     if (!keep) ExStorage.Remove(key)
     return record && meantForHere(record) ? { key, record } : []
   })

@@ -81,15 +81,14 @@ export function noRepeatClick<T>(action: (value: T) => void, value: T, delay: nu
 
 /** Forgets which overdue pigs and selections were on their way from page to page. */
 export function PUB_clearAbnormalData() {
-  for (const key of [
+  ExStorage.Remove(
     'abnormalStatus',
     'todoPiglsObj',
     'event_msg',
     'SelectPigList',
     'abnormalMsg',
     'searchParam',
-  ])
-    ExStorage.Remove(key)
+  )
   ExStorage.Set('onSelectFunc', '')
 }
 

@@ -5,6 +5,7 @@ import { ExLoader } from './loader'
 import { openPop } from './popups'
 import { APP_ID, settings } from './settings'
 import { ExStorage, read, write } from './storage'
+import type { StoredKey } from './stored'
 
 /** Errors then become dialogs, which stay until they were read. */
 const debugging = () => ExStorage.Get('DebugSwitch') === 'true'
@@ -54,7 +55,7 @@ const mall = messages(['请稍后', '失败'])
 /** The edition of the discover, mall and checkout pages. */
 export const ExMsg_mall = { ...mall, ...shared, connectFail: afterFailure(mall.OpenToastMsg) }
 
-const SESSION = [
+const SESSION: StoredKey[] = [
   'mytoken',
   'pigfarm',
   'defaultAccount',
@@ -65,8 +66,8 @@ const SESSION = [
   'userId',
 ]
 /** Copies of the log-in answer and the user record, which nobody may read after the session. */
-const LEFTOVERS = ['totalEventData', 'pigFarmConfig', 'userInfo']
-const ENVIRONMENT = [
+const LEFTOVERS: StoredKey[] = ['totalEventData', 'pigFarmConfig', 'userInfo']
+const ENVIRONMENT: StoredKey[] = [
   'QX_CMS_ADV',
   'QX_Dealer',
   'QX_EP',
@@ -79,10 +80,9 @@ const ENVIRONMENT = [
   'QX_SUB_MOD',
   'QX_Store',
 ]
-const remove = (keys: string[]) => keys.forEach(ExStorage.Remove)
 
 /** Ends the session's records; run in the start window at log-out. */
-export const clearLocalStorage = () => remove([...SESSION, ...LEFTOVERS])
+export const clearLocalStorage = () => ExStorage.Remove(...SESSION, ...LEFTOVERS)
 
 export const ExApp = {
   /** Asks once for a new log-in, however many requests of however many windows find the session expired. */
@@ -110,12 +110,12 @@ export const ExApp = {
   },
   incRequestCount: ExLoader.IncCount,
   decRequestCount: ExLoader.DecCount,
-  clearCatcheData: () => remove([...SESSION, 'weaning', ...LEFTOVERS]),
-  clearEnvData: () => remove(ENVIRONMENT),
+  clearCatcheData: () => ExStorage.Remove(...SESSION, 'weaning', ...LEFTOVERS),
+  clearEnvData: () => ExStorage.Remove(...ENVIRONMENT),
 
   /** Whether this address was asked for less than a moment ago. Only addresses already on record are watched. */
   reqIsRepeat(address: string) {
-    const last = read<LastRequest>('lastUrlInfo')
+    const last = read('lastUrlInfo')
     if (last?.lastUrl !== address) return false
     const now = Date.now()
     if (now - last.lasttime <= REPEAT_MS) return true

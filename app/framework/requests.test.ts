@@ -36,7 +36,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   vi.stubGlobal('fetch', fetched)
   backend({ result: 1 })
-  for (const key of ['QX_EP', 'QX_PigRecord2']) write(key, { api: 'http://farm' })
+  for (const key of ['QX_EP', 'QX_PigRecord2'] as const) write(key, { api: 'http://farm' })
 })
 
 describe('addresses', () => {

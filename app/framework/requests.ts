@@ -2,17 +2,10 @@
 import { closeWindow, confirm, Middle, openWindow, restartApp, toast } from '@phone/page'
 import { send, type HttpRequest } from './http'
 import { ExLoader } from './loader'
-import {
-  clearLocalStorage,
-  connectFail,
-  ExApp,
-  recordRequest,
-  REPEAT_MS,
-  say,
-  type LastRequest,
-} from './messages'
+import { clearLocalStorage, connectFail, ExApp, recordRequest, REPEAT_MS, say } from './messages'
 import { settings } from './settings'
 import { currentFarm, ExStorage, read } from './storage'
+import type { StoredKey } from './stored'
 
 declare const holds: unique symbol
 /** An answer's text as it arrived; the type remembers what is in it. */
@@ -93,7 +86,7 @@ interface Session {
   appId: string
 }
 function getHeaderInfo(): Session {
-  const app = read<{ appVersion: string; appId: string }>('appInfo')
+  const app = read('appInfo')
   return {
     token: ExStorage.Get('mytoken'),
     unitId: currentFarm()?.curPigfarmId ?? '',
@@ -171,7 +164,7 @@ function route(
 function baseOf(bizName: string): string | null {
   let entry: unknown
   try {
-    entry = JSON.parse(ExStorage.Get(bizName))
+    entry = JSON.parse(ExStorage.Get(bizName as StoredKey))
   } catch {
     return ''
   }
@@ -379,7 +372,7 @@ export class ExCommunication_points {
         timeout: 50_000,
       },
       isRepeat(address) {
-        const last = read<LastRequest>('lastUrlInfo')
+        const last = read('lastUrlInfo')
         const now = Date.now()
         if (last?.lastUrl === address && now - last.lasttime <= REPEAT_MS) return true
         recordRequest(address, now)

@@ -5,11 +5,11 @@ import { read } from './storage'
 
 /** The signed-in user, under `UserInfo`. */
 export interface UserInfo {
-  userId?: string
+  userId?: string | number
   UnitId?: string | number
   UnitName?: string
   Address?: string
-  Role?: { role_code: RoleCode; role_name: string }[]
+  Role?: { role_code: RoleCode; role_name?: string }[]
 }
 export const currentUser = () => read<UserInfo>('UserInfo')
 

@@ -1,16 +1,7 @@
 // @vitest-environment happy-dom
 import type { LoginReply } from '@contract/account'
 import { beforeEach, describe, expect, it } from 'vitest'
-import {
-  currentFarm,
-  environmentOf,
-  Exconfig,
-  ExStorage,
-  forgetAccount,
-  lastAccount,
-  read,
-  take,
-} from './storage'
+import { currentFarm, environmentOf, Exconfig, ExStorage, forget, lastAccount, read, take } from './storage'
 
 const reply = {
   token: 't1',
@@ -31,34 +22,38 @@ it('starts a session with its farm, cycle days and the addresses of the back-end
   expect(currentFarm()).toMatchObject({ curPigfarmId: '12', curPigfarmName: '一号场', address: '' })
   expect(read('pigFarmConfig')).toMatchObject({ cycleConfig: { weaningCycle: 21, fatteningCycle: 110 } })
   expect([environmentOf('QX_EP')?.api, environmentOf('QX_PIC')?.api]).toEqual(['b', 'p'])
-  expect(['searchParam', 'weaning', 'DebugSwitch'].map(ExStorage.Get)).toEqual(['{}', '', 'true'])
+  expect((['searchParam', 'weaning', 'DebugSwitch'] as const).map(ExStorage.Get)).toEqual(['{}', '', 'true'])
 })
 
-it.each([undefined, '', '{broken', '{}'])('starts no half session when the environment data is %o', data => {
-  expect(Exconfig.SaveConfigData({ ...reply, data: data as string })).toBe(false)
-  expect(localStorage).toHaveLength(0)
-})
+it.each([undefined, '', '{broken', '{}', '[null]'])(
+  'starts no half session when the environment data is %o',
+  data => {
+    expect(Exconfig.SaveConfigData({ ...reply, data: data as string })).toBe(false)
+    expect(localStorage).toHaveLength(0)
+  },
+)
 
-describe('a half-entered herd', () => {
-  const left = () => ['sowPigData', 'platform', 'QX_EP'].filter(ExStorage.Get)
+describe('what the phone keeps', () => {
+  const kept = { platform: '1', historyarr: '{}', sowPigData: '[{}]', needBornData: '{}' }
+  const left = () => Object.keys(kept).filter(key => localStorage.getItem(key) !== null)
   beforeEach(() => {
     Exconfig.SaveConfigData(reply)
-    ExStorage.Set('sowPigData', '[{"stage":3}]')
-    ExStorage.Set('platform', '1')
+    Object.assign(localStorage, kept)
   })
+  const logOut = () => forget('session', 'handOver')
+  const logIn = (userId: number) => Exconfig.SaveConfigData({ ...reply, userId })
 
   it.each([
-    ['waits', 'logs in again', () => Exconfig.SaveConfigData(reply), ['sowPigData', 'platform', 'QX_EP']],
-    ['is gone', 'has logged out', forgetAccount, ['platform', 'QX_EP']],
-    [
-      'is gone',
-      'was followed by another',
-      () => Exconfig.SaveConfigData({ ...reply, userId: 6 }),
-      ['platform', 'QX_EP'],
-    ],
-  ])('%s when its account %s', (_what, _when, happens, keys) => {
+    ['the app was ended on the way to a form', () => forget('handOver'), 3],
+    ['the same user logs in after an expired session', () => logIn(5), 4],
+    ['the user logs out: the half-entered herd goes, the searched ear tags stay', logOut, 2],
+    ['the same user comes back', () => (logOut(), logIn(5)), 2],
+    ['another one logs in', () => logIn(6), 1],
+    ['another one comes after the log-out', () => (logOut(), logIn(6)), 1],
+  ])('%s', (_, happens, count) => {
     happens()
-    expect(left()).toEqual(keys)
+    expect(left()).toEqual(Object.keys(kept).slice(0, count))
+    expect(localStorage.getItem('QX_EP')).not.toBeNull()
   })
 })
 

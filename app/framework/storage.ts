@@ -1,38 +1,50 @@
 /** The key-value store, which all windows and popovers share at once, and the session's records in it. */
-import type { EnvData, EnvEntry, EnvKey, LoginReply } from '@contract/account'
+import type { EnvData, EnvKey, LoginReply } from '@contract/account'
 import { APP_ID } from './settings'
+import { keys, type Lifetime, type OwnKey, type Stored, type StoredKey } from './stored'
 
 export const ExStorage = {
-  Set: (key: string, value: unknown) => localStorage.setItem(key, String(value ?? '')),
+  Set: (key: StoredKey, value: unknown) => localStorage.setItem(key, String(value ?? '')),
   /** Empty when there is nothing under the key. */
-  Get: (key: string) => localStorage.getItem(key) ?? '',
-  Remove: (key: string) => localStorage.removeItem(key),
+  Get: (key: StoredKey) => localStorage.getItem(key) ?? '',
+  Remove: (...keys: StoredKey[]) => keys.forEach(key => localStorage.removeItem(key)),
   /** Names the channel or function through which the next pop-up answers. */
   SetCallbackFunction: (name: string) => ExStorage.Set('functionName', name),
   GetCallbackFunction: () => localStorage.getItem('functionName'),
 }
 
 /** A stored record; null when there is none or it can't be read. */
-export function read<T>(key: string): T | null {
+export function read<K extends StoredKey>(key: K): Stored[K] | null
+export function read<T>(key: OwnKey): T | null
+export function read(key: StoredKey) {
   try {
-    return JSON.parse(ExStorage.Get(key)) as T
+    return JSON.parse(ExStorage.Get(key))
   } catch {
     return null
   }
 }
-export const write = (key: string, record: unknown) => ExStorage.Set(key, JSON.stringify(record))
+export const write = <K extends StoredKey>(key: K, record: Partial<Stored[K]> | null) =>
+  ExStorage.Set(key, JSON.stringify(record))
 
 /** A record that one page leaves for the next one, which reads it once. */
-export function take<T>(key: string): T | null {
-  const record = read<T>(key)
+export function take<K extends StoredKey>(key: K): Stored[K] | null
+export function take<T>(key: OwnKey): T | null
+export function take(key: StoredKey) {
+  const record = read(key)
   ExStorage.Remove(key)
   return record
 }
 /** The same for a plain text, such as a date. */
-export function takeText(key: string) {
+export function takeText(key: StoredKey) {
   const text = ExStorage.Get(key)
   ExStorage.Remove(key)
   return text
+}
+
+/** Removes all that lives no longer than this. What an older version of the app has left ends with the session. */
+export function forget(...ended: Lifetime[]) {
+  for (const key of Object.keys(localStorage))
+    if (ended.includes(key in keys ? keys[key as StoredKey].until : 'session')) localStorage.removeItem(key)
 }
 
 /** The current farm, under `pigfarm`. */
@@ -50,7 +62,7 @@ export interface PigFarm {
   latitude: string
   longitude: string
 }
-export const currentFarm = () => read<PigFarm>('pigfarm')
+export const currentFarm = () => read('pigfarm')
 
 const noFarm: PigFarm = {
   curPigfarmId: '',
@@ -87,13 +99,13 @@ export const keepCycleDays = (days?: CycleDays) =>
     },
   } satisfies PigFarmConfig)
 
-export const environmentOf = (key: EnvKey) => read<EnvEntry>(key)
+export const environmentOf = (key: EnvKey) => read(key)
 
 /** The environment data as the log-in (JSON text) and the start (a list or its text) bring it; null if unreadable. */
 function readEnvironment(data: EnvData | string): EnvData | null {
   try {
     const list: unknown = typeof data === 'string' ? JSON.parse(data) : data
-    return Array.isArray(list) ? list : null
+    return Array.isArray(list) && !list.includes(null) ? list : null
   } catch {
     return null
   }
@@ -103,33 +115,8 @@ function readEnvironment(data: EnvData | string): EnvData | null {
 export function saveEnvironment(data: EnvData | string) {
   const environment = readEnvironment(data)
   for (const entries of environment ?? [])
-    for (const [key, entry] of Object.entries(entries)) write(key, entry)
+    for (const [key, entry] of Object.entries(entries)) write(key as EnvKey, entry)
   return environment !== null
-}
-
-/** Kept whoever uses the phone, as the addresses of the back-end are. All else tells of an account or its farm. */
-const OF_THE_PHONE = [
-  'platform',
-  'appInfo',
-  'EnvVersion',
-  'timeCache',
-  'guideEnable',
-  'AliasTag',
-  'isMaintenance',
-  'downLoadSucc',
-  'installedPackage',
-  // Set on the log-in page, for the session that follows.
-  'DebugSwitch',
-  'defauImgCache',
-  'cacheList',
-  'screenWidth',
-  'screenHeight',
-  'theight',
-  'fheight',
-]
-export function forgetAccount() {
-  for (const key of Object.keys(localStorage))
-    if (!OF_THE_PHONE.includes(key) && !/^QX_[A-Z]/.test(key)) ExStorage.Remove(key)
 }
 
 export const Exconfig = {
@@ -137,8 +124,7 @@ export const Exconfig = {
   SaveConfigData(reply: LoginReply) {
     const environment = readEnvironment(reply.data)
     if (!environment) return false
-    // An expired session leaves drafts behind, which are for the same account alone.
-    if (ExStorage.Get('lastUser') !== String(reply.userId)) forgetAccount()
+    if (ExStorage.Get('lastUser') !== String(reply.userId)) forget('account', 'session', 'handOver')
     ExStorage.Set('lastUser', reply.userId)
     write('totalEventData', reply)
     ExStorage.Set('mytoken', reply.token)

@@ -64,7 +64,7 @@ let leave: () => void
 beforeEach(() => {
   vi.clearAllMocks()
   localStorage.clear()
-  for (const key of ['QX_EP', 'QX_PigRecord', 'QX_POINTS']) write(key, { api: 'http://farm' })
+  for (const key of ['QX_EP', 'QX_PigRecord', 'QX_POINTS'] as const) write(key, { api: 'http://farm' })
   answers = farm()
   asked = []
   vi.stubGlobal('fetch', async (address: string) => {

@@ -6,6 +6,7 @@ import { usePages, type Paged } from '@/framework/paging'
 import { ask, type AnswerText, type AnyReply } from '@/framework/requests'
 import { ExStorage } from '@/framework/storage'
 import type { Failure } from '@/services/operations'
+import type { StoredKey } from '@/framework/stored'
 
 /** Some answers hold their rows directly, others one level deeper. */
 export interface Answer<Row> extends AnyReply {
@@ -29,7 +30,7 @@ export interface MonthSource<Month, Item> {
   /** For the person who looks for a fault. */
   failureText?: string
   /** Where the service object notes the month whose records are under way. */
-  monthKey?: string
+  monthKey?: StoredKey
   /** Months that this list shows; by default all. */
   shows?(month: Month): boolean
   /** Opens the first month of every page, instead of the newest one alone. */

@@ -1,9 +1,10 @@
 /** To-dos that were chosen together and are worked off one by one. */
 import { computed, ref, shallowRef } from 'vue'
 import { ExStorage, write } from '@/framework/storage'
+import type { StoredKey } from '@/framework/stored'
 
 /** Under `key` stands what is left, for the list that the entries came from; it is gone with the last one. */
-export function useQueue<Entry>(entries: Entry[], key?: string) {
+export function useQueue<Entry>(entries: Entry[], key?: StoredKey) {
   const left = shallowRef(entries)
   const handled = ref(0)
   return {

@@ -11,7 +11,7 @@ import { Exencrypt } from './exencrypt'
 const HANDOVER = 'toWebChannel_0'
 interface Handover {
   PigfarmId: PigFarm | null
-  QX_POINTS: EnvEntry | null
+  QX_POINTS: Partial<EnvEntry> | null
 }
 
 /** For the window: the page's address, or none without a session. The page says on `ready` that it listens. */
@@ -33,7 +33,7 @@ export function takeOver(ready: string, begin: () => void) {
   subscribe(HANDOVER, (text: string) => {
     const { PigfarmId, QX_POINTS } = JSON.parse(text) as Handover
     write('PigfarmId', PigfarmId)
-    write('QX_POINTS', QX_POINTS)
+    write('QX_POINTS', QX_POINTS ?? {})
     begin()
   })
   publish(ready, 1)

@@ -64,14 +64,15 @@ const shown = (...tags: string[]) => vi.waitFor(() => expect(cards()).toEqual(ta
 const tap = (part: string) => document.querySelector<HTMLElement>(part)!.click()
 const reload = () => phone.expose.mock.lastCall![0].ReLoadPage() as void
 
+const noRows = { contentId: '', dataArray: [] }
 beforeEach(() => {
   localStorage.clear()
   vi.clearAllMocks()
   write('QX_PigRecord', { api: 'http://farm' })
   write('conditionDatas', {
-    statusList: { dataArray: [] },
-    milestoneList: { dataArray: [] },
-    locationList: { dataArray: [] },
+    statusList: noRows,
+    milestoneList: noRows,
+    locationList: noRows,
   })
   requests = []
   vi.stubGlobal(

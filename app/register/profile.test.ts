@@ -36,7 +36,7 @@ beforeEach(() => {
       ),
     )
   })
-  for (const key of ['QX_PigRecord', 'QX_EP']) write(key, { api: 'http://farm' })
+  for (const key of ['QX_PigRecord', 'QX_EP'] as const) write(key, { api: 'http://farm' })
   write('UserInfo', { Role: [] })
   localStorage.setItem('pig_id', '3')
 })

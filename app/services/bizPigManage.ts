@@ -38,7 +38,7 @@ export class bizPigManage {
 
   /** Stored criteria take the place of the caller's. A parity, once asked for, holds until `taici` is removed. */
   private searchPigs = this.register.post('ListPig_v2', (query: PigListQuery) => {
-    const criteria = read<PigCriteria>('searchParam') ?? {}
+    const criteria = read('searchParam') ?? {}
     const lastParity = ExStorage.Get('taici')
     if (criteria.parity != null && criteria.parity !== '') ExStorage.Set('taici', criteria.parity)
     else if (lastParity) criteria.parity = lastParity

@@ -1,10 +1,11 @@
 import { IsNull } from '@/framework/helpers'
+import type { StoredKey } from '@/framework/stored'
 import { farmId, remember, service, type Value } from './operations'
 
 /** Records of the farm, page by page. */
 const ofFarm = (pageIndex: Value, pageSize: Value) => ({ unitId: farmId(), pageIndex, pageSize })
 /** Records of one month, which also stays under the list's own key. */
-const ofMonth = (key: string) => (pageIndex: Value, pageSize: Value, yearMonth: Value) => ({
+const ofMonth = (key: StoredKey) => (pageIndex: Value, pageSize: Value, yearMonth: Value) => ({
   ...ofFarm(pageIndex, pageSize),
   yearMonth: remember(key, yearMonth),
 })

@@ -3,6 +3,7 @@ import type { EnvKey } from '@contract/account'
 import type { Input, Method, Reply } from '@contract/action'
 import { ExCommunication, type AnswerText, type Indata, type Problem } from '@/framework/requests'
 import { currentFarm, ExStorage } from '@/framework/storage'
+import type { StoredKey } from '@/framework/stored'
 
 /** Types alone: the code of these files belongs to the back-end. */
 type Contract =
@@ -90,7 +91,7 @@ export function service<Domain extends string>(environment: EnvKey, domain: Doma
 export const farmId = () => currentFarm()?.curPigfarmId ?? ''
 
 /** Keeps a value under a key as well. */
-export function remember<V extends Value>(key: string, value: V) {
+export function remember<V extends Value>(key: StoredKey, value: V) {
   ExStorage.Set(key, value)
   return value
 }

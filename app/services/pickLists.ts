@@ -53,7 +53,7 @@ function rowsOf(labels: Record<number, string>): Row[] {
 
 /** From the lists that the home tab keeps; null when it has none. */
 const stored = (list: keyof ConditionDatas) =>
-  read<ConditionDatas>('conditionDatas')?.[list].dataArray.map(({ id, title }) => ({ id, label: title }))
+  read('conditionDatas')?.[list].dataArray.map(({ id, title }) => ({ id, label: title }))
 
 type Answer<Data> = AnyReply & { data: Data }
 /** A refusal is shown and leaves the list empty. */

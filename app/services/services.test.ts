@@ -21,7 +21,7 @@ beforeEach(() => {
   localStorage.clear()
   fetched.mockReset().mockImplementation(async () => new Response('{"result":1}'))
   vi.stubGlobal('fetch', fetched)
-  for (const key of ['QX_EP', 'QX_PigRecord', 'QX_UIC']) write(key, { api: 'http://farm' })
+  for (const key of ['QX_EP', 'QX_PigRecord', 'QX_UIC'] as const) write(key, { api: 'http://farm' })
   moveTo('7')
 })
 

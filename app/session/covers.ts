@@ -7,7 +7,7 @@ import type { dynamicCover } from '@contract/adverts'
 import { connectFail, say } from '@/framework/messages'
 import { parsed, plainRequest } from '@/framework/requests'
 import { APP_ID } from '@/framework/settings'
-import { ExStorage, read, write } from '@/framework/storage'
+import { environmentOf, ExStorage, read, write } from '@/framework/storage'
 
 interface Choice {
   defauImg: string
@@ -53,7 +53,7 @@ async function keep(answer: Reply<typeof dynamicCover>) {
 
 export function refreshCovers() {
   // Earlier versions kept the address alone.
-  const entry = read<EnvEntry | string>('QX_CMS_ADV')
+  const entry = environmentOf('QX_CMS_ADV') as EnvEntry | string | null
   const base = typeof entry === 'string' ? entry : entry?.api
   if (!base) return
   plainRequest<Reply<typeof dynamicCover>>(

@@ -157,7 +157,7 @@ describe('a tap on the cover', () => {
 })
 
 it('shows at the next start a cover that has arrived, and forgets old ones with a new set', async () => {
-  write('QX_CMS_ADV', 'http://farm')
+  localStorage.setItem('QX_CMS_ADV', '"http://farm"')
   write('defauImgCache', { defauImg: 'old.svg', curVersion: '1' })
   write('cacheList', [{ picUrl: 'old.svg', cacheUrl: '/icache/old.svg' }])
   answers['get-dynamic-cover'] = {

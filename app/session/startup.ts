@@ -5,32 +5,6 @@ import { connectFail, ExApp, say } from '@/framework/messages'
 import { ask, parsed } from '@/framework/requests'
 import { ExStorage, saveEnvironment } from '@/framework/storage'
 
-/** Records that one page leaves for the next. The app may have been ended between the two. */
-const HAND_OVERS = [
-  'communitDatatWnd',
-  'selectgestation',
-  'selectInfant',
-  'selectwelfare',
-  'changeBreedData',
-  'revirseBornData',
-  'changeWeanData',
-  'needBornData',
-  'houseColManObj',
-  'ttfrom',
-  'leaveAddTab',
-  'boardata',
-  'todoPiglsObj',
-  'event_msg',
-  'errList',
-  'onSelectFunc',
-  'PopName',
-  'datePickerSet',
-  'remindPop',
-]
-export function clearLeftovers() {
-  for (const key of [...HAND_OVERS, 'conditionDatas', 'debugSet']) ExStorage.Remove(key)
-}
-
 /** The reports lay out their charts by the size of the first start. */
 export function keepScreenSize() {
   const { clientWidth, clientHeight } = document.documentElement

@@ -52,7 +52,7 @@ const settled = () => new Promise(resolve => setTimeout(resolve, 30))
 beforeEach(async () => {
   vi.clearAllMocks()
   localStorage.clear()
-  for (const key of ['QX_EP', 'QX_PigRecord']) write(key, { api: 'http://farm' })
+  for (const key of ['QX_EP', 'QX_PigRecord'] as const) write(key, { api: 'http://farm' })
   answers = farm()
   ofPage.clear()
   asked = []

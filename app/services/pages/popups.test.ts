@@ -42,11 +42,12 @@ beforeEach(() => {
   vi.clearAllMocks()
   vi.stubGlobal('fetch', fetched)
   localStorage.clear()
-  for (const key of ['QX_EP', 'QX_PigRecord']) write(key, { api: 'http://farm' })
+  for (const key of ['QX_EP', 'QX_PigRecord'] as const) write(key, { api: 'http://farm' })
 })
 afterEach(() => leave())
 
 const rows = (titles: Record<string, string>) => ({
+  contentId: '',
   dataArray: Object.entries(titles).map(([id, title]) => ({ id, title })),
 })
 const filters = {
@@ -64,7 +65,7 @@ describe('the list of choices', () => {
     ['a house by a name with marks in it', 'location', `李'家"<b>舍`, '12'],
     ['a kind of pig by the number of this list', 'typeselec', '哺乳猪仔', 4],
   ])('hands back %s, once', async (_, popName, content, id) => {
-    write('conditionDatas', filters)
+    localStorage.conditionDatas = JSON.stringify(filters)
     write('PopName', { ...form, popName })
     await open(QX_generalPop)
     await tap(content)
@@ -87,7 +88,7 @@ describe('the list of choices', () => {
   })
 
   it('gives the stage adjustment a record, and the house form its own body', async () => {
-    write('conditionDatas', filters)
+    localStorage.conditionDatas = JSON.stringify(filters)
     write('PopName', { popName: 'milestone', callName: 'QX_Pigmileage', callFunc: 'changem' })
     await open(QX_generalPop)
     await tap('妊娠')

@@ -37,7 +37,7 @@ const signInAs = (roles: Record<string, string>) =>
 beforeEach(() => {
   vi.clearAllMocks()
   localStorage.clear()
-  for (const key of ['QX_POINTS', 'QX_MARK']) write(key, { api: 'http://farm' })
+  for (const key of ['QX_POINTS', 'QX_MARK'] as const) write(key, { api: 'http://farm' })
   write('signData', { result: 1, data: { isChecked: false, totalPoints: 35 } })
   const orders = { result: 1, data: { pendingPayment: 1, shipped: 2, pendingComment: 0, completed: 9 } }
   vi.stubGlobal('fetch', async (address: string) => {
