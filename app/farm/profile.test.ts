@@ -66,7 +66,7 @@ async function type(name: string, text: string) {
   await nextTick()
   await nextTick()
 }
-const save = () => document.querySelector<HTMLButtonElement>('.save button')!.click()
+const save = () => document.querySelector<HTMLButtonElement>('.main-button')!.click()
 const moment = () => new Promise(resolve => setTimeout(resolve, 50))
 const said = () => phone.toast.mock.lastCall?.[0]
 const dialogs = () => (phone.alert.mock.calls as unknown[][]).map(([, text]) => text)
@@ -158,6 +158,31 @@ describe('saving name and days at once', () => {
   })
 })
 
+it('sends a value again that was taken back after a lost answer', async () => {
+  await open()
+  answers.UpdateUnits = undefined
+  await type('name', '新名')
+  save()
+  await moment()
+
+  answers.UpdateUnits = accepted
+  await type('name', '青山猪场')
+  sent.length = 0
+  save()
+  await vi.waitFor(() => expect(phone.closeWindow).toHaveBeenCalledOnce())
+  expect(sent).toEqual(['UpdateUnits'])
+})
+
+it('without a network speaks of that, and not of the region', async () => {
+  await open()
+  answers.regeo = undefined
+  await type('name', '新名')
+  save()
+  await moment()
+  expect(sent).toEqual(['regeo'])
+  expect(document.body.textContent).not.toContain('无法获取省市区信息')
+})
+
 it('lets a farm with fixed days change its pregnancy days alone', async () => {
   answers.ListUnits = { result: 1, data: [{ ...farm, isEnableUpdateDays: 0 }] }
   await open()
@@ -184,7 +209,7 @@ it('can be loaded again after a network fault, so that nobody has to guess its d
   await open()
   expect(field('lactationDays').value).toBe('')
   answers.ListUnits = { result: 1, data: [farm] }
-  document.querySelector<HTMLButtonElement>('button.welcome')!.click()
+  document.querySelector<HTMLButtonElement>('button.again')!.click()
   await vi.waitFor(() => expect(field('lactationDays').value).toBe('21'))
-  expect(document.querySelector('button.welcome')).toBeNull()
+  expect(document.querySelector('button.again')).toBeNull()
 })

@@ -454,6 +454,9 @@ export const ask = <Inputs extends unknown[], A>(
     )
   })
 
+/** A refusal has a text. Without one no answer came back, and the user has been told. */
+export const isAnswer = ({ result, msg }: AnyReply) => result === 1 || Boolean(msg)
+
 /** The accepted answer; null when there is none, and then the user has been told why. */
 export async function wanted<Inputs extends unknown[], A extends AnyReply>(
   operation: (

@@ -10,7 +10,7 @@ import { dateAddDays, formatDate } from '@/framework/dates'
 import { checkFirstRun } from '@/framework/helpers'
 import { ExLoader } from '@/framework/loader'
 import { ExApp, say } from '@/framework/messages'
-import { ask, parsed, wanted, type AnswerText, type AnyReply } from '@/framework/requests'
+import { ask, isAnswer, parsed, wanted, type AnswerText } from '@/framework/requests'
 import { PUB_isCharge } from '@/framework/roles'
 import { ExStorage, take, takeText, write } from '@/framework/storage'
 import { QX_adv } from '@/services/adverts'
@@ -34,9 +34,6 @@ export interface Prices {
   内三元?: string
   土杂?: string
 }
-
-/** A refusal has a text. Without one nothing came back, and the user has been told. */
-const isAnswer = ({ result, msg }: AnyReply) => result === 1 || Boolean(msg)
 
 /** What has no value yet is not known. */
 export function useLoadChain() {
