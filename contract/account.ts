@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { RoleCode } from './codes'
-import { Id, Maybe, Name, Num, Rec, Text } from './fields'
+import { Id, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
 
 /** Log-in, registration, sub-accounts, the farm's profile, addresses and what the app asks at its start. */
 
@@ -210,7 +210,7 @@ export const ListUnits = get('/api/pigrecord/ListUnits', { unitId: Maybe(Id) }, 
 export const UpdateUnits = post(
   '/api/pigrecord/UpdateUnits',
   {
-    unitName: Name,
+    unitName: NameUpTo(50),
     countryId: Maybe(Text),
     stateId: Maybe(Text),
     cityId: Maybe(Text),
@@ -218,12 +218,12 @@ export const UpdateUnits = post(
     cityName: Name,
     districtName: Name,
     districtId: Maybe(Text),
-    address: Name,
+    address: NameUpTo(100),
     latitude: Num,
     longitude: Num,
     isDefault: Maybe(Num),
     typeId: Maybe(Num),
-    contactName: Name,
+    contactName: NameUpTo(50),
     unitId: Id,
   },
   gives<{ data: number }>(),

@@ -48,21 +48,32 @@ export const Text = Type.Transform(Sent(''))
   .Decode(toText)
   .Encode(value => value)
 
-/** Name, tag or other short text, without blanks at its ends. */
-export const Name = Type.Transform(Sent(''))
-  .Decode(sent => toText(sent).trim())
-  .Encode(value => value)
+/** Name, tag or other short text, without blanks at its ends, as long as its form allows. */
+export const NameUpTo = (signs: number) =>
+  Type.Transform(Sent(''))
+    .Decode(sent => {
+      const text = toText(sent).trim()
+      if (text.length > signs) throw new WrongValue('内容过长')
+      return text
+    })
+    .Encode(value => value)
+export const Name = NameUpTo(MOST_SIGNS)
+
+/** More than any farm has sows. */
+const MOST_ENTRIES = 20_000
 
 /** Ids as a list, as one number, or as a text joined by ",". */
 export const Ids = Type.Transform(
   Type.Union([Type.Array(Sent()), Type.String(), Type.Number(), Type.Null()], { default: null }),
 )
-  .Decode(sent =>
-    (Array.isArray(sent) ? sent : String(sent ?? '').split(',')).map(toId).filter(id => id !== null),
-  )
+  .Decode(sent => {
+    const ids = Array.isArray(sent) ? sent : String(sent ?? '').split(',')
+    if (ids.length > MOST_ENTRIES) throw new WrongValue('请求内容不正确')
+    return ids.map(toId).filter(id => id !== null)
+  })
   .Encode(value => value)
 
-export const List = <T extends TSchema>(item: T) => Type.Array(item, { default: [] })
+export const List = <T extends TSchema>(item: T) => Type.Array(item, { default: [], maxItems: MOST_ENTRIES })
 
 /** Texts as they were sent, such as addresses of pictures. */
 export const Texts = List(Text)

@@ -143,6 +143,11 @@ it('an invited helper works on the farm until the owner removes him', async () =
   })
   const helper = await post('UserLogin', { mobile, password: texted() })
   expect(helper).toMatchObject({ UnitId: owner.farm, Role: [{ role_code: 'ORG_PIG_OPR' }] })
+  const inviteAgain = (from: { get: typeof owner.get }) => from.get(`/api/uic/SendCodeNew?mobile=${mobile}`)
+  expect([(await inviteAgain(owner)).msg, (await inviteAgain(back.login())).msg]).toEqual([
+    '该手机号已在您的猪场',
+    '该手机号已属于其他猪场',
+  ])
   expect(await post('subAccountDel', { subAccount: owner.mobile }, { token: helper.token })).toMatchObject({
     result: 0,
   })

@@ -82,6 +82,7 @@ function profileFrom(sent: Taken<typeof UpdateUnits>): Profile {
   if (!sent.contactName) refuse('请填写联系人')
   if (!sent.address) refuse('请填写详细地址')
   if (sent.latitude === null || sent.longitude === null) refuse('请选择猪场位置')
+  if (Math.abs(sent.latitude) > 90 || Math.abs(sent.longitude) > 180) refuse('请选择猪场位置')
   return {
     name: sent.unitName,
     contact: sent.contactName,

@@ -22,9 +22,10 @@ function helperRole(code: string): RoleCode {
   return code
 }
 
-function mustBeFree(ctx: Context, mobile: string) {
+function mustBeFree(ctx: Context, mobile: string, ownFarm: number) {
   const account = accountByMobile(ctx, mobile)
-  if (account && memberOf(ctx, account.id).farm) refuse('该手机号已属于其他猪场')
+  const farm = account && memberOf(ctx, account.id).farm
+  if (farm) refuse(farm === ownFarm ? '该手机号已在您的猪场' : '该手机号已属于其他猪场')
 }
 
 export const subAccounts: Service = (on, ctx) => {
@@ -41,7 +42,7 @@ export const subAccounts: Service = (on, ctx) => {
 
   on.ownerOnly(SendCodeNew, ({ mobile }, who) => {
     if (!who.farm) refuse('请先填写猪场信息')
-    mustBeFree(ctx, mobile)
+    mustBeFree(ctx, mobile, who.farm)
     sendCode(ctx, mobile, 'invite', `account ${who.account}`, who.farm)
   })
 
@@ -54,7 +55,7 @@ export const subAccounts: Service = (on, ctx) => {
     const hash = await hashOf(password)
     return () => {
       useCode(ctx, code)
-      mustBeFree(ctx, subAccount)
+      mustBeFree(ctx, subAccount, who.farm)
       let account = accountByMobile(ctx, subAccount)?.id
       const how = account ? '请用原来的密码登录' : `登录密码是 ${password}`
       account ??= addAccount(ctx, subAccount, hash)

@@ -46,12 +46,21 @@ it.each([
   else expect(answer).toMatchObject({ result: 1, data: expected })
 })
 
-it('refuses a text far longer than any form takes', async () => {
-  const user = testBackend([service]).login()
-  expect(await user.post('/api/ep/echo', { note: '猪'.repeat(20_001) })).toEqual({
-    result: 0,
-    msg: '内容过长',
-  })
+it.each([
+  ['a text', `{"note":"${'猪'.repeat(20_001)}"}`, '内容过长'],
+  ['a list of ids', `{"pigs":"${'1,'.repeat(20_001)}"}`, '请求内容不正确'],
+  ['a list', `{"rows":[${'{},'.repeat(20_000)}{}]}`, '请求内容不正确'],
+  [
+    'a record within records',
+    `{"rows":${'[{"rows":'.repeat(50_000)}1${'}]'.repeat(50_000)}}`,
+    '请求内容不正确',
+  ],
+  ['a list within lists', `${'['.repeat(200_000)}${']'.repeat(200_000)}`, '请求内容不正确'],
+])('refuses %s far longer than any form sends', async (_, payload, msg) => {
+  const back = testBackend([service])
+  const headers = { token: back.login().token, 'content-type': 'application/json' }
+  const answer = await back.app.inject({ method: 'POST', url: '/api/ep/echo', headers, payload })
+  expect(answer.json()).toEqual({ result: 0, msg })
 })
 
 it('addresses may hold double slashes, ".json", lone marks, plus signs and texts that do not decode', async () => {

@@ -42,6 +42,17 @@ function plainAddress(url = '/') {
   return (single.startsWith('/api/') ? withoutEnding(single) : single) + query
 }
 
+/** Records within records without end would use up the stack of whoever reads them. */
+function readBody(text: string): unknown {
+  const body: unknown = text === '' ? {} : JSON.parse(text)
+  let level = [body]
+  for (let depth = 0; level.length; depth++) {
+    if (depth > 20) throw new RangeError('too deep')
+    level = level.flatMap(value => (value && typeof value === 'object' ? Object.values(value) : []))
+  }
+  return body
+}
+
 export function buildServer(ctx: Context, services: Service[]): FastifyInstance {
   const app = Fastify({
     // Passwords, codes and identities travel in addresses and bodies: neither is ever logged.
@@ -57,7 +68,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   app.removeContentTypeParser(['application/json', 'text/plain'])
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, text, done) => {
     try {
-      done(null, text === '' ? {} : JSON.parse(text as string))
+      done(null, readBody(text as string))
     } catch {
       done(new Refusal('请求内容不正确'))
     }
