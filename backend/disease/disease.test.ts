@@ -89,7 +89,10 @@ it('a record opens, is answered and asked about, and closes when its last sow is
   expect([isSick(), (await newest()).status]).toEqual([[false, true], 0])
   await ask('v1/obj/close', { disObjId: second.disObjId, objStatus: 1 })
   expect([isSick(), (await newest()).status, summary()]).toEqual([[false, false], 1, []])
-  expect(await ask('v1/obj/close', { disObjId: second.disObjId, objStatus: 1 })).toBe('该疾病对象已恢复')
+  // A second phone may say the same.
+  const again = { disObjId: second.disObjId, objStatus: 1 }
+  expect(await ask('v1/obj/close', again)).toEqual(again)
+  expect(await ask('v1/obj/close', { ...again, disObjId: 999 })).toBe('没有找到该疾病对象')
 })
 
 it('pigs that die or are sold drop out of their record, those that only move stay sick', async () => {
@@ -103,7 +106,9 @@ it('pigs that die or are sold drop out of their record, those that only move sta
   expect(await ended()).toBe(true)
 
   const dying = litter('B1', '2026-06-01', 2)
-  const moving = litter('B2', '2026-06-01', 2)
+  const moving = litter('B2', '2026-05-20', 2)
+  // It waits for a pen.
+  write({ kind: 'wean', day, sow_id: moving.sow, litter_id: moving.id, stage: Stage.Weaned, qty: 2 })
   await report(LITTERS, [dying.id, 2], [moving.id, 1])
   write({ kind: 'death', day, litter_id: dying.id, pig_kind: PigKind.Piglet, qty: 2 })
   write({ kind: 'litterin', day, litter_id: moving.id, qty: 2 })

@@ -101,7 +101,7 @@ function patient(ctx: Context, farm: number, kind: number, id: number | null): P
     return { animals: sow.id, name: sow.tag, dam: '', heads: 1 }
   }
   if (kind === DiseaseKind.Litter) {
-    const litter = litters(ctx, farm, { id, suckling: true, live: true })[0]
+    const litter = litters(ctx, farm, { id, live: true })[0]
     return litter && { animals: litter.id, name: litter.code, dam: litter.tag, heads: litter.live }
   }
   if (kind === DiseaseKind.Nursery || kind === DiseaseKind.Fattening) {
@@ -156,11 +156,17 @@ const close = (ctx: Context, record: number, reason: number) =>
     .prepare('update disease set closed_on = ?, close_reason = ? where id = ?')
     .run(ctx.today(), reason, record)
 
-/** With the last of its sick the record closes. */
+/** With the last of its sick the record closes. Who is well already, or has left, stays so. */
 export function recover(ctx: Context, who: Who, objectId: number | null) {
-  const records = stillSick(ctx, who.farm)
-  const [record, sick] = [...records].find(([, objects]) => objects.has(objectId ?? 0)) ?? []
-  if (!record || !sick || !objectId) refuse('该疾病对象已恢复')
+  const record = ctx.db
+    .prepare<[number | null, number], number>(
+      'select d.id from disease_obj o join disease d on d.id = o.disease_id where o.id = ? and d.farm = ?',
+    )
+    .pluck()
+    .get(objectId, who.farm)
+  if (!record || !objectId) refuse('没有找到该疾病对象')
+  const sick = stillSick(ctx, who.farm).get(record)
+  if (!sick?.has(objectId)) return objectId
   ctx.db.prepare('update disease_obj set well_on = ? where id = ?').run(ctx.today(), objectId)
   if (sick.size === 1) close(ctx, record, RECOVERED)
   return objectId
