@@ -33,6 +33,8 @@ export const isEmptyStage = (stage: number) => stage >= Stage.Weaned && stage <=
 /** Sold, dead and culled sows stay on record, but are no part of the herd. */
 export const inHerd = (stage: number) => stage <= Stage.Empty
 
+/** With its sow, or weaned and waiting for a pen. */
+export const LitterStage = { Suckling: 110, Waiting: 115 } as const
 export const BatchStage = { Nursery: 120, Fattening: 130 } as const
 export const batchStageName = (stage: number) => (stage === BatchStage.Nursery ? '保育' : '育肥')
 

@@ -482,7 +482,7 @@ export const getPigBornDetail_v2 = post(
     ...month,
     pigId: Maybe(Id),
     locationId: Maybe(Id),
-    /** 110, as `milstoneIds`: only suckling litters. */
+    /** One of `LitterStage`, or several as `milstoneIds`. */
     infanMilstoneId: Maybe(Id),
     milstoneIds: Maybe(Ids),
     /** Only litters with piglets left. */

@@ -1,5 +1,5 @@
 import { get, gives, post, postList } from './action'
-import { Id, Ids, Maybe, Name, Num, Rec, Text } from './fields'
+import { Id, Ids, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
 
 /** Vaccines, the farm's immunisation plan, what is due by it and what was given. */
 
@@ -169,7 +169,7 @@ const confirmation = {
   expireDate: Maybe(Text),
   comments: Text,
   objType: Maybe(Id),
-  operatorName: Text,
+  operatorName: NameUpTo(10),
   /** Sows or litters that got it; empty for pigs counted by head. */
   objIds: Ids,
   objCount: Num,
@@ -181,8 +181,8 @@ export const confirmLitterTodo = post('/api/immune/v2/immuneTodoConfirm', confir
 
 export const addUnplannedImmune = post('/api/immune/v1/addUnplannedImmune', {
   vaccineId: Id,
-  operatorName: Text,
-  vendorName: Text,
+  operatorName: NameUpTo(10),
+  vendorName: NameUpTo(20),
   dose: Num,
   immuneDate: Text,
   objIds: Ids,

@@ -183,4 +183,5 @@ export const steps = [
   community,
   repeats,
   limits,
+  'DROP INDEX sow_tag; CREATE INDEX sow_tag ON sow (farm, tag COLLATE NOCASE);',
 ]

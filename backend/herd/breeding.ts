@@ -5,7 +5,7 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { checkDay, checkHouse, plainTag, reason, whole } from './checks'
+import { OTHER_RECORDS, checkDay, checkHouse, plainTag, reason, whole } from './checks'
 import { addEvent } from '../model/events'
 import { mustSow } from '../model/sows'
 
@@ -64,7 +64,7 @@ function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBr
     .get(sow.basis)!
   if (mating.kind !== 'mating') refuse('该配种记录不能修改')
   const day = checkDay(ctx, input.breedDate)
-  if (day < (mating.from ?? '') || day > (mating.until ?? day)) refuse('日期与其他记录不符')
+  if (day < (mating.from ?? '') || day > (mating.until ?? day)) refuse(OTHER_RECORDS)
   ctx.db.prepare('update event set day = ? where id in (?, ?)').run(day, sow.basis, mating.checked)
   ctx.db.prepare('update event set text = ? where id = ?').run(plainTag(input.malepigid), sow.basis)
 }

@@ -20,6 +20,14 @@ export function checkDay(ctx: Context, day: string, notBefore?: string) {
   return date
 }
 
+export const OTHER_RECORDS = '日期与其他记录不符'
+
+/** A day on which the pigs of a pen were in it. */
+export function checkBatchDay(ctx: Context, batch: BatchNow, sent: string) {
+  const day = checkDay(ctx, sent)
+  return day < batch.opened_on ? refuse(OTHER_RECORDS) : day
+}
+
 /** Null where she stays. */
 export function checkHouse(ctx: Context, farm: number, id: number | null) {
   if (!id) return null
@@ -27,8 +35,9 @@ export function checkHouse(ctx: Context, farm: number, id: number | null) {
   return known ? id : refuse('没有找到该栋舍')
 }
 
-/** Ear tags are compared without any blanks, in searches too. */
-export const plainTag = (tag: string) => tag.replace(/\s+/g, '')
+/** Ear tags hold nothing that can't be seen: two that look the same are the same, in searches too. */
+export const plainTag = (tag: string) =>
+  tag.normalize('NFKC').replace(/[\s\p{C}\p{Default_Ignorable_Code_Point}\u2800]+/gu, '')
 
 /** A tag may be used again once its sow has left the herd. */
 export function checkTag(ctx: Context, farm: number, sent: string, ownId = 0) {
@@ -36,7 +45,9 @@ export function checkTag(ctx: Context, farm: number, sent: string, ownId = 0) {
   if (!tag) refuse('请填写耳标号')
   if (tag.length > 20) refuse('耳标号过长')
   const others = ctx.db
-    .prepare<[number, string, number], number>('select id from sow where farm = ? and tag = ? and id <> ?')
+    .prepare<[number, string, number], number>(
+      'select id from sow where farm = ? and tag = ? collate nocase and id <> ?',
+    )
     .pluck()
     .all(farm, tag, ownId)
   if (others.some(id => inHerd(sowNow(ctx, farm, id)!.stage))) refuse('耳标号已存在')
@@ -49,9 +60,10 @@ export function whole(value: number | null, min: number, max: number, what = '�
   return value
 }
 
+/** Means that a form has worked out have more decimals than the two that count. */
 export function kilos(value: number | null) {
-  if (value === null || value < 0 || value > 999.99) refuse('请填写正确的重量')
-  return value
+  const weight = value === null || value < 0 ? NaN : Number(value.toFixed(2))
+  return weight <= 999.99 ? weight : refuse('请填写正确的重量')
 }
 
 /** A reason of the dictionary that the form offers. */

@@ -3,6 +3,7 @@ import { Due, Heat, Overdue, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
+import { addDays } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
@@ -16,23 +17,26 @@ import { addFarrowing, wean } from './piglets'
 
 const DONE = '该待办已处理'
 
-/** Overdue rows name their list instead of the work. */
+/** Overdue rows name their list instead of the work, or the mating of any empty sow. */
 const kindsMeant: Record<number, number[]> = {
   [Overdue.Breed]: [Due.Breed],
   [Overdue.BreedAgain]: [Due.BreedAgain, Due.BreedInHeat],
+  [Due.BreedAgain]: [Due.BreedAgain, Due.BreedInHeat],
 }
 
 /** A to-do rests on an event; once that is superseded, the to-do is done. Rows of an overdue list have no number. */
-function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string) {
+function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string, day: string) {
   const days = cycleDays(ctx, sow.farm)
   if (kind === Due.CheckPregnancy) {
     const checks = reminders(ctx, sow.farm).find(({ name }) => name === '孕检')
     const isOpen = sow.stage === Stage.Pregnant && checks && speaksOf(ctx, days, checks)(sow)
-    return isOpen && (!todoId || todoId === String(sow.todo)) ? undefined : refuse(DONE)
+    if (!isOpen || (todoId && todoId !== String(sow.todo))) refuse(DONE)
+    // An earlier check would leave this one due.
+    const first = addDays(sow.since, checks.days)
+    return day && day < first ? refuse(`孕检日期不能早于${first}`) : undefined
   }
   const duty = dutyOfSow(ctx, days, sow)
-  const meant = [...(kindsMeant[kind] ?? [kind])]
-  if (!todoId && kind === Due.BreedAgain) meant.push(Due.BreedInHeat)
+  const meant = kindsMeant[kind] ?? [kind]
   const isSame = todoId ? duty.todoId === todoId : duty.overdue > 0
   if (!meant.includes(duty.kind) || !isSame) refuse(DONE)
 }
@@ -98,7 +102,7 @@ export function confirmTodos(
     } else {
       named(sowNow(ctx, who.farm, pigId)?.tag ?? '', () => {
         const sow = mustSow(ctx, who.farm, pigId)
-        checkDuty(ctx, sow, kind, todoId.trim())
+        checkDuty(ctx, sow, kind, todoId.trim(), day)
         confirm(ctx, who, sow, kind, day, sent)
       })
     }

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { BatchStage, HouseType, batchStageName } from '@contract/codes'
+import { BatchStage, HouseType, batchStageName, houseTypeNames } from '@contract/codes'
 import * as asked from '@contract/housing'
 import type { EmptyPen, HouseRow, PenWithBatch } from '@contract/housing'
 import type { Context } from '../core/context'
@@ -146,14 +146,21 @@ function pensOf(ctx: Context, farm: number, input: Taken<typeof asked.listColumn
   }
 }
 
-function freeHouseName(ctx: Context, farm: number, name: string, ownId = 0) {
+/** 保育1舍 without the words that all houses of its type share. */
+export const typedName = (type: number, name: string) =>
+  name.replace(new RegExp(`^${houseTypeNames[type]}`), '').replace(/舍$/, '')
+
+function freeHouseName(ctx: Context, farm: number, type: number, name: string, ownId = 0) {
   if (!name) refuse('请填写栋舍名称')
+  if (typedName(type, name).length > 10) refuse('栋舍名称不能超过10个字')
   if (houses(ctx, farm).some(house => house.name === name && house.id !== ownId)) refuse('已有同名栋舍')
   return name
 }
 
+export const isPenName = (name: string) => Boolean(name) && [...name].length <= 4
+
 function freePenName(ctx: Context, house: number, name: string, ownId = 0) {
-  if (!name || [...name].length > 4) refuse('栏名称应为1到4个字')
+  if (!isPenName(name)) refuse('栏名称应为1到4个字')
   const taken = ctx.db
     .prepare('select 1 from pen where house_id = ? and name = ? and gone = 0 and id <> ?')
     .get(house, name, ownId)
@@ -172,7 +179,7 @@ const insertPen = (ctx: Context, house: number, name: string) =>
 /** A house with its first pens, numbered from 1, where its type has any. */
 export function addHouse(ctx: Context, farm: number, input: Taken<typeof asked.addLocColumns>) {
   const type = whole(input.locType, HouseType.Gilts, HouseType.Growing, '栋舍类型')
-  const name = freeHouseName(ctx, farm, input.roomId)
+  const name = freeHouseName(ctx, farm, type, input.roomId)
   const pens = holdsBatches(type) ? whole(input.colsQty, 0, 100) : 0
   const { lastInsertRowid } = ctx.db
     .prepare('insert into house (farm, type, name) values (?, ?, ?)')
@@ -184,7 +191,7 @@ export function addHouse(ctx: Context, farm: number, input: Taken<typeof asked.a
 
 function renameHouse(ctx: Context, who: Who, input: Taken<typeof asked.editPigLocation>) {
   const house = mustHouse(ctx, who.farm, input.locId)
-  const name = freeHouseName(ctx, who.farm, input.roomId, house.id)
+  const name = freeHouseName(ctx, who.farm, house.type, input.roomId, house.id)
   ctx.db.prepare('update house set name = ? where id = ?').run(name, house.id)
 }
 

@@ -5,7 +5,7 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { checkDay, eachSow, mayLeave, reason, whole } from './checks'
+import { OTHER_RECORDS, checkDay, eachSow, mayLeave, reason, whole } from './checks'
 import { addEvent } from '../model/events'
 import { litters } from '../model/litters'
 import { mustSow, sowNow } from '../model/sows'
@@ -36,7 +36,7 @@ function leave(ctx: Context, who: Who, kind: 'sale' | 'death', left: Leaving, re
     const qty = whole(left.count, 1, 999)
     if (qty > litter.live) refuse('数量大于当前存活数')
     const day = checkDay(ctx, left.day)
-    if (day < litter.born_on) refuse('日期与其他记录不符')
+    if (day < litter.born_on) refuse(OTHER_RECORDS)
     const cause = kind === 'death' ? reason(reasonId, 2) : null
     const pig_kind = PigKind.Piglet
     addEvent(ctx, who, { kind, day, litter_id: litter.id, pig_kind, qty, reason: cause })

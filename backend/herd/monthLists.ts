@@ -1,4 +1,4 @@
-import { checkNames, reasonText, stageName } from '@contract/codes'
+import { LitterStage, checkNames, reasonText, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { NestRecord } from '@contract/herd'
 import type { Context } from '../core/context'
@@ -186,7 +186,9 @@ export const monthLists: Service = (on, ctx) => {
   }))
   on.read(asked.getPigBornDetail_v2, (input, who) => {
     const { pageIndex: index, pageSize: size, yearMonth: month, pigId, locationId } = input
-    const isSuckling = input.infanMilstoneId === 110 || input.milstoneIds.includes(110)
+    const stages = new Set([...input.milstoneIds, input.infanMilstoneId ?? 0].filter(Boolean))
+    const stageOf = ({ suckling, live }: LitterNow) =>
+      suckling ? LitterStage.Suckling : live && LitterStage.Waiting
     const isLive = input.current === 'true' || input.current === '1'
     const answer = (page: readonly LitterNow[], count: number) => ({
       data: {
@@ -196,15 +198,16 @@ export const monthLists: Service = (on, ctx) => {
       },
     })
     // Only litters at hand are in a house.
-    if (isSuckling || isLive || pigId || locationId) {
+    if (stages.size || isLive || pigId || locationId) {
       const found = litters(ctx, who.farm, {
         ...(pigId && { sow: pigId }),
-        ...(isSuckling && { suckling: true }),
         ...(isLive && { live: true }),
       })
         .filter(
           litter =>
-            litter.born_on.startsWith(monthOf(month)) && (!locationId || litter.house_id === locationId),
+            (!stages.size || stages.has(stageOf(litter))) &&
+            litter.born_on.startsWith(monthOf(month)) &&
+            (!locationId || litter.house_id === locationId),
         )
         .sort((a, b) => (a.born_on < b.born_on ? 1 : a.born_on > b.born_on ? -1 : b.farrow_id - a.farrow_id))
       return answer(pageOf(found, index, size), found.length)

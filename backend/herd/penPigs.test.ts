@@ -211,6 +211,9 @@ it('refuses what the pens and their pigs do not allow', async () => {
     })
   const stranger = farm.login()
   const { batchId } = await farm.pen('保育1')
+  const yesterday = '2026-05-31'
+  const dead = { batchId, ttDate: yesterday, count: 1, reasonId: BITTEN }
+  const sale = { batchId, saleDate: yesterday, count: 1, saleWeight: 30 }
   const refusals: [Promise<{ result: number; msg: string }>, string][] = [
     [farm.buy('保育1', 5, 71, 8), '日龄不符合该栏的阶段'],
     [farm.buy('育肥1', 5, 69, 8), '日龄不符合该栏的阶段'],
@@ -225,6 +228,9 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [farm.move('保育1', '育肥1', 5), '请填写正确的重量'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, typeId: BITTEN }), '请选择原因'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: '2026-06-02' }), '日期不能晚于今天'],
+    [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: yesterday }), '日期与其他记录不符'],
+    [farm.user.post('/api/ep/addUnitDeathPig', dead), '日期与其他记录不符'],
+    [farm.user.post('/api/ep/addSaleRec', sale), '日期与其他记录不符'],
     [house(litter, 11, '保育1'), '转入头数大于当前头数'],
     [house(litter, 5, '保育1', '2026-05-31'), '转入日期不能早于断奶日期'],
     [house(litter, 5, '保育2'), '目标栏的猪只阶段不同'],
@@ -238,6 +244,23 @@ it('refuses what the pens and their pigs do not allow', async () => {
   expect((await farm.houses()).map(one => one.pigQty)).toEqual([11, 25, 10, 0])
 })
 
+it('a nursery house tells its sows and fattening pigs, whose weight stays as they leave it', async () => {
+  const farm = await pigFarm()
+  await farm.buy('保育1', 20, 60, 20)
+  const { batchId, locId } = await farm.pen('保育1')
+  const end = { finishType: 45, finishWeight: 26, eventOccurDate: '2026-06-01' }
+  await farm.user.post('/api/ep/finishBatch', { ...end, batchId })
+  const sow = { earTag1: 'A1', cycleId: 1, days: 100, pigVarieties: 1, pregnancyNum: 0, buildingMsg: locId }
+  await farm.user.post('/api/pigrecord/PigReg', sow)
+  expect((await farm.houses())[1]).toMatchObject({ pigQty: 21, sowQty: 1, fattenQty: 20 })
+
+  expect((await farm.move('保育1', '育肥1', 20)).data).toEqual({ isClear: 1 })
+  expect(await farm.pen('育肥1')).toMatchObject({ avgWeight: 26, milstoneId: 130 })
+  expect(await farm.user.post('/api/pigrecord/deletePigLocation', { locId })).toMatchObject({
+    msg: '该舍还有1头母猪，不能删除',
+  })
+})
+
 it('houses and pens are named once, and go only when they are empty', async () => {
   const farm = await pigFarm()
   const { user, pens } = farm
@@ -248,6 +271,11 @@ it('houses and pens are named once, and go only when they are empty', async () =
     (await user.post(`/api/pigrecord/${action}`, body)).msg
   expect(await change('addLocColumns', { locType: 4, roomId: '保育1舍', colsQty: 3 })).toBe('已有同名栋舍')
   expect(await change('editPigLocation', { locId: fattening, roomId: '保育1舍' })).toBe('已有同名栋舍')
+  const long = '一二三四五六七八九十'
+  expect(await change('editPigLocation', { locId: fattening, roomId: `育肥${long}一舍` })).toBe(
+    '栋舍名称不能超过10个字',
+  )
+  expect(await change('editPigLocation', { locId: fattening, roomId: `育肥${long}舍` })).toBe('')
   expect(await change('deletePigLocation', { locId: nursery })).toBe('该舍还有猪，不能删除')
   expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('已有同名栏')
   expect(await change('editColumnsName', { colId: pens['保育2'], colName: '12345' })).toBe(
@@ -286,6 +314,7 @@ it('the pens of a new farm are made one by one, beside those in use', async () =
     pen(3, '保育3栏'),
     pen(4, '育肥2栏', 'x'),
     pen(4, '育肥2栏'),
+    pen(4, '育肥12栏'),
   ]
   const { data } = await farm.user.post('/api/pigrecord/addBatchGuide', { test1: '', test2: '', batchPigs })
   expect(data.failobj).toEqual([
@@ -297,10 +326,11 @@ it('the pens of a new farm are made one by one, beside those in use', async () =
   ).toEqual([
     ['产房1舍', 0, 0, 0],
     ['保育1舍', 3, 3, 40],
-    ['育肥1舍', 1, 2, 10],
+    ['育肥1舍', 2, 3, 20],
     ['育成1舍', 0, 1, 0],
   ])
   expect((await farm.pen('育肥2')).curQty).toBe(10)
+  expect(await farm.pen('育肥1')).toMatchObject({ isNewBatch: true })
 })
 
 it('pigs stand once in the books, however often their entry is sent for want of an answer', async () => {

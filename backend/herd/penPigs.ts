@@ -8,9 +8,9 @@ import { dayNumber } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { copyShots } from '../immune/shots'
-import { checkDay, kilos, mustBatch, mustPen, reason, whole, type Pen } from './checks'
-import { addHouse, addPen, houses, pensIn } from './houses'
+import { copyLitterShots, copyShots } from '../immune/shots'
+import { checkBatchDay, checkDay, kilos, mustBatch, mustPen, reason, whole, type Pen } from './checks'
+import { addHouse, addPen, houses, isPenName, pensIn, typedName } from './houses'
 import { batches, type BatchNow } from '../model/batches'
 import { cycleDays } from '../model/duties'
 import { addEvent } from '../model/events'
@@ -28,10 +28,9 @@ const stageIn = (houseType: number) =>
 
 /** 161201-保1-1: the day, the house without the words that all of its kind share, the pen. */
 function batchCode(day: string, pen: Pen) {
-  const type = houseTypeNames[pen.house_type]
-  const typed = pen.house_name.replace(new RegExp(`^${type}`), '').replace(/舍$/, '')
-  const initial = pen.house_type === HouseType.Growing ? '成' : type[0]
-  return `${day.slice(2).replaceAll('-', '')}-${initial}${typed}-${pen.name}`
+  const initial = pen.house_type === HouseType.Growing ? '成' : houseTypeNames[pen.house_type][0]
+  const house = typedName(pen.house_type, pen.house_name)
+  return `${day.slice(2).replaceAll('-', '')}-${initial}${house}-${pen.name}`
 }
 
 interface Pigs {
@@ -140,6 +139,7 @@ export function addBatchByInfant(
   const stage = stageIn(pen.house_type)
   if ((batchIn(ctx, who.farm, pen)?.stage ?? stage) !== stage) refuse('目标栏的猪只阶段不同')
   if (!input.infants.length) refuse('请选择仔猪')
+  const opensPen = !batchIn(ctx, who.farm, pen)
   for (const { infantId, trfQty } of input.infants) {
     const [litter] = litters(ctx, who.farm, { id: infantId })
     if (!litter?.weaned_on) refuse('该窝仔猪尚未断奶')
@@ -156,6 +156,10 @@ export function addBatchByInfant(
       weight,
     })
     addEvent(ctx, who, { kind: 'litterin', day, litter_id: litter.id, to_id: batch.id, qty, weight })
+  }
+  if (opensPen) {
+    const litterIds = [...new Set(input.infants.map(({ infantId }) => infantId!))]
+    copyLitterShots(ctx, litterIds, batchIn(ctx, who.farm, pen)!.id)
   }
   return { data: { isClear: 0 } }
 }
@@ -180,7 +184,7 @@ export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editC
   if (qty > from.cur) refuse('调栏数量大于当前头数')
   const weight = growsUp ? kilos(input.avgWeight) || refuse('请填写正确的重量') : from.weight
   const why = reason(input.typeId, MOVE_REASONS)
-  const day = checkDay(ctx, input.date)
+  const day = checkBatchDay(ctx, from, input.date)
 
   const to = receive(ctx, who, pen, day, {
     stage: growsUp ? BatchStage.Fattening : from.stage,
@@ -210,8 +214,7 @@ export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): Batch
   const pen = type === Finish.ToOtherPen ? mustPen(ctx, who.farm, end.penId) : null
   if (pen && pen.house_type !== HouseType.Fattening) refuse('请选择育肥舍的栏')
   const weight = kilos(end.weight) || refuse('请填写正确的重量')
-  const day = checkDay(ctx, end.day)
-  if (day < batch.opened_on) refuse('日期与其他记录不符')
+  const day = checkBatchDay(ctx, batch, end.day)
 
   const finished = { kind: 'finish', day, batch_id: batch.id, weight, result: type } as const
   if (pen && batchIn(ctx, who.farm, pen)) {
@@ -248,7 +251,7 @@ function leaving(batch: BatchNow, count: number | null) {
 export function sellPigs(ctx: Context, who: Who, input: Taken<typeof asked.addSaleRec>): BatchChange {
   const batch = mustBatch(ctx, who.farm, input.batchId)
   const qty = leaving(batch, input.count)
-  const day = checkDay(ctx, input.saleDate)
+  const day = checkBatchDay(ctx, batch, input.saleDate)
   const weight = kilos(input.saleWeight)
   addEvent(ctx, who, { kind: 'sale', day, batch_id: batch.id, pig_kind: pigKind(batch), qty, weight })
   return settle(ctx, who, batch.id, day)
@@ -261,27 +264,28 @@ export function recordDeaths(
 ): BatchChange {
   const batch = mustBatch(ctx, who.farm, input.batchId)
   const qty = leaving(batch, input.count)
-  const day = checkDay(ctx, input.ttDate)
+  const day = checkBatchDay(ctx, batch, input.ttDate)
   const why = reason(input.reasonId, DEATH_REASONS)
   addEvent(ctx, who, { kind: 'death', day, batch_id: batch.id, pig_kind: pigKind(batch), qty, reason: why })
   return settle(ctx, who, batch.id, day)
 }
 
-/** The pen that was meant when it is free, else any free one, else a new one: pens in use are never touched. */
-function freePen(ctx: Context, who: Who, houseType: number, typedName: string): Pen {
+/** The pen that was meant, made if it is missing. When it is in use, any free one or a new one: pigs never mix. */
+function freePen(ctx: Context, who: Who, houseType: number, typed: string): Pen {
   const type = houseTypeNames[houseType]
   const house =
     houses(ctx, who.farm).find(one => one.type === houseType)?.id ??
     addHouse(ctx, who.farm, { locType: houseType, roomId: `${type}1舍`, colsQty: 0 })
   const pens = pensIn(ctx, house)
   const inUse = new Set(batches(ctx, who.farm).map(batch => batch.pen_id))
-  const free = pens.filter(pen => !inUse.has(pen.id))
-  const wanted = typedName.replace(type, '').replace(/栏$/, '')
+  const isFree = (pen: { id: number }) => !inUse.has(pen.id)
+  const wanted = typed.replace(type, '').replace(/栏$/, '')
+  const meant = pens.find(pen => pen.name === wanted)
   const nextNumber = Math.max(0, ...pens.map(pen => Number(pen.name) || 0)) + 1
-  const id =
-    (free.find(pen => pen.name === wanted) ?? free[0])?.id ??
-    addPen(ctx, who, { locId: house, colName: String(nextNumber) })
-  return mustPen(ctx, who.farm, id)
+  const isMissing = !meant && isPenName(wanted)
+  const free = meant && isFree(meant) ? meant : isMissing ? undefined : pens.find(isFree)
+  const colName = isMissing ? wanted : String(nextNumber)
+  return mustPen(ctx, who.farm, free?.id ?? addPen(ctx, who, { locId: house, colName }))
 }
 
 const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : null)

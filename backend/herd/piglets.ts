@@ -5,13 +5,12 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { checkDay, checkHouse, kilos, reason, whole } from './checks'
+import { OTHER_RECORDS, checkDay, checkHouse, kilos, reason, whole } from './checks'
 import { addEvent, type NewEvent } from '../model/events'
 import { litters, type Births, type LitterNow } from '../model/litters'
 import { mustSow, type SowNow } from '../model/sows'
 
 const MOST_BORN = 30
-const OTHER_RECORDS = '日期与其他记录不符'
 
 export const noPiglets: Births = {
   normal: 0,
@@ -162,13 +161,16 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   if (sow.stage !== Stage.Lactating) refuse('该母猪不在哺乳期')
   const day = checkDay(ctx, input.weaningDate, sow.since)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
-  const weaned = whole(input.count, 0, MOST_BORN)
-  const died = whole(input.deathQty ?? 0, 0, MOST_BORN)
-  const sold = whole(input.saleQty ?? 0, 0, MOST_BORN)
+  const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
+  if (litter && day < litter.born_on) refuse(OTHER_RECORDS)
+  // With fostered piglets a litter may be larger than any that is born.
+  const most = litter ? 999 : MOST_BORN
+  const weaned = whole(input.count, 0, most)
+  const died = whole(input.deathQty ?? 0, 0, most)
+  const sold = whole(input.saleQty ?? 0, 0, most)
   const weight = kilos(input.totalWeight)
   const bornWeight = kilos(input.bornAvgWeight ?? 0)
 
-  const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
   if (litter && weaned > litter.live) refuse('断奶头数大于当前存活数，请先添加寄养记录')
   if (litter && weaned + died + sold !== litter.live) refuse('断奶、出售、死亡头数之和应等于当前存活数')
   const cause = died ? reason(input.deathReasonId, 2) : null

@@ -11,8 +11,8 @@ import type { Who } from '../core/sessions'
 import { checkDay, checkHouse, checkTag, eachSow, kilos, mayLeave, plainTag, whole } from './checks'
 import { houses } from './houses'
 import { addEvent } from '../model/events'
-import type { Births } from '../model/litters'
-import { herd, mustSow, type SowNow } from '../model/sows'
+import { litters, type Births } from '../model/litters'
+import { herd, mustSow, stageBefore, type SowNow } from '../model/sows'
 import { addLitter, inAll, noPiglets } from './piglets'
 
 const MOST_PARITIES = 30
@@ -150,11 +150,40 @@ function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePig
   const day = checkDay(ctx, input.milestoneDate)
   return eachSow(ctx, who, input.pigId, sow => {
     if (stage !== Stage.Lactating) mayLeave(ctx, sow)
+    if (stage === Stage.Lactating && takeWeaningBack(ctx, sow)) return
+    if (stage === Stage.Pregnant) takeFarrowingBack(ctx, sow)
+    const now = mustSow(ctx, who.farm, sow.id)
+    if (now.stage === stage && now.since === day) return
     const isReset = stage === Stage.Gilt
     const house_id = isReset ? sow.house_id : null
     const event = addEvent(ctx, who, { kind: 'stage', day, sow_id: sow.id, stage, house_id })
     if (isReset) startAgain(ctx, sow, day, event)
   })
+}
+
+const annul = (ctx: Context, ...events: number[]) =>
+  ctx.db
+    .prepare('update event set void = 1 where id in (select value from json_each(?))')
+    .run(JSON.stringify(events))
+
+/** While none of her weaned piglets has left, the litter is hers again, and its birth tells since when. */
+function takeWeaningBack(ctx: Context, sow: SowNow) {
+  const weaning = ctx.db
+    .prepare(
+      `select 1 from event w where id = ? and kind = 'wean' and not exists (select 1 from event e
+         where e.litter_id = w.litter_id and e.id > w.id and e.void = 0)`,
+    )
+    .get(sow.basis)
+  if (weaning) annul(ctx, sow.basis)
+  return Boolean(weaning)
+}
+
+/** A farrowing that brought nothing alive was none when she is said to be pregnant still. */
+function takeFarrowingBack(ctx: Context, sow: SowNow) {
+  if (sow.stage !== Stage.Lactating || stageBefore(ctx, sow.basis) !== Stage.Pregnant) return
+  const [litter] = litters(ctx, sow.farm, { sow: sow.id, suckling: true })
+  if (!litter) annul(ctx, sow.basis)
+  else if (!(litter.normal + litter.weak + litter.in)) annul(ctx, sow.basis, litter.farrow_id)
 }
 
 /** A gilt has no past. Farrowings and weanings stay in the farm's records, because their piglets live on. */

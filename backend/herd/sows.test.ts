@@ -214,6 +214,84 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
   expect(await farm.card(sow)).toMatchObject({ bornDay: 196, buildingMsg: '产房1舍' })
 })
 
+it('a weaning that was a mistake is taken back with its litter, until piglets have left it', async () => {
+  const farm = sowFarm()
+  const sow = await farm.sow('M1', Stage.lactating, 22, { childQty: 10 })
+  const wean = () =>
+    farm.does('addWeaningRec', { pigId: sow, weaningDate: TODAY, count: 10, totalWeight: 70, deathQty: 0 })
+  const backToLitter = { pigId: sow, milestoneId: Stage.lactating, milestoneDate: TODAY }
+  await wean()
+  await farm.register('changePigMilestone', backToLitter)
+  expect(await farm.card(sow)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 10 } })
+  expect(await farm.records('getWeaningRec')).toEqual([])
+
+  await wean()
+  await farm.does('addSowSaleRec', { pigtype: 2, pigId: sow, saleDate: TODAY, count: 1 })
+  await farm.register('changePigMilestone', backToLitter)
+  expect(await farm.card(sow)).toMatchObject({ milestoneId: Stage.lactating, nestInfo: null })
+  expect(await farm.records('getWeaningRec')).toMatchObject([{ weaningChildPigsNum: 10 }])
+})
+
+it('a farrowing without a living piglet is none when the sow is pregnant still', async () => {
+  const farm = sowFarm()
+  const sow = await farm.sow('M2', Stage.pregnant, 100, { pregnancyNum: 2 })
+  await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 0))
+  expect(await farm.profile(sow)).toMatchObject({ fetus: 3, currentBirths: 0 })
+  const correction = { pigId: sow, milestoneId: Stage.pregnant, milestoneDate: addDays(TODAY, -100) }
+  // Sent twice, it is one change.
+  for (const _ of [1, 2]) await farm.register('changePigMilestone', correction)
+  expect(await farm.profile(sow)).toMatchObject({ fetus: 2, avgBirths: -1 })
+  expect(await farm.card(sow)).toMatchObject({ days: 100, nextEvent: { fixEventId: 60 } })
+  expect([await farm.records('getPigBorn'), await farm.litters({ pigId: sow })]).toEqual([[], []])
+})
+
+it('a litter that grew by fostering is weaned whole, and known by the tag that its sow has now', async () => {
+  const farm = sowFarm()
+  const [taker, giver] = [
+    await farm.sow('F1', Stage.lactating, 22, { childQty: 20 }),
+    await farm.sow('F2', Stage.lactating, 22, { childQty: 20 }),
+  ]
+  const fostering = { fromPigId: giver, toPigId: taker, boardQty: 16, reason: '', boardDate: TODAY }
+  await farm.does('addBoardRec', fostering)
+  await farm.does('addWeaningRec', { pigId: taker, weaningDate: TODAY, count: 36, totalWeight: 250 })
+  await farm.register('adjustEarTag', { pigId: taker, newEarTag1: 'F7', newEarTag2: 'nil' })
+  const { result } = await farm.records('getWeaningRec_v2', { yearMonth: '2026-06' })
+  expect(result).toMatchObject([{ nestCode: 'F7-1', weaningQty: 36 }])
+})
+
+it('records stand by the day on which things happened, not by that of their entry', async () => {
+  const farm = sowFarm()
+  const june = { yearMonth: '2026-06' }
+  const days = ['2026-06-12', '2026-06-05', '2026-06-09']
+  const newestFirst = ['2026-06-12', '2026-06-09', '2026-06-05']
+  for (const [number, day] of days.entries()) {
+    const tag = (letter: string) => letter + number
+    const litter = { childQty: 12 }
+    const mated = await farm.sow(tag('A'), Stage.weaned, 20)
+    await farm.does('addBreedRec', { pigId: mated, breedDate: day, malepigid: '', testResult: '' })
+    const farrows = await farm.sow(tag('B'), Stage.pregnant, 115)
+    await farm.does('addPigBorn', farm.farrowing(farrows, day, 9))
+    const weaned = await farm.sow(tag('C'), Stage.lactating, 30, litter)
+    await farm.does('addWeaningRec', { pigId: weaned, weaningDate: day, count: 12, totalWeight: 80 })
+    const nursing = await farm.sow(tag('D'), Stage.lactating, 30, litter)
+    await farm.does('addDeathPig', { pigtype: 2, pigId: nursing, ttDate: day, reasonId: CRUSHED, count: 1 })
+    await farm.does('addSowSaleRec', { pigtype: 2, pigId: nursing, saleDate: day, count: 1 })
+    const old = await farm.sow(tag('E'), Stage.weaned, 30)
+    await farm.does('addTTrec', { pigIds: old, ttDate: day, reasonId: OLD })
+  }
+  const listed = async (action: string, field: string, more = {}) => {
+    const data = await farm.records(action, { ...june, ...more })
+    return (data.result ?? data).map((row: Record<string, string>) => row[field].slice(0, 10))
+  }
+  expect(await listed('getBreedRecDetail', 'breedDate')).toEqual(newestFirst)
+  expect(await listed('getPigBornDetail_v2', 'bornDate')).toEqual(newestFirst)
+  expect(await listed('getPigBornDetail_v2', 'bornDate', { milstoneIds: [110] })).toEqual(newestFirst)
+  expect(await listed('getWeaningRec_v2', 'weaningDate')).toEqual(newestFirst)
+  expect(await listed('getDeathPigDetail', 'deathDate')).toEqual(newestFirst)
+  expect(await listed('getSaleRecDetail', 'saleDate')).toEqual(newestFirst)
+  expect(await listed('getTTrec', 'ttDate')).toEqual(newestFirst)
+})
+
 it('what cannot be is refused in words, and nothing is written', async () => {
   const farm = sowFarm()
   const gilt = await farm.sow('R1', Stage.gilt, 200)
@@ -270,7 +348,11 @@ it('what cannot be is refused in words, and nothing is written', async () => {
     ['ep/addSowSaleRec', { pigtype: 2, pigId: empty, saleDate: TODAY, count: 1 }, '该母猪没有仔猪'],
     ['ep/addSowSaleRec', { pigId: gilt, saleDate: TODAY, count: 1 }, '请选择离场的猪只'],
     ['ep/addBoardRec', { fromPigId: nursing, toPigId: empty, boardQty: 1 }, '母猪没有哺乳窝记录'],
-    ['pigrecord/PigReg', { ...newSow, earTag1: ' R 1 ' }, '耳标号已存在'],
+    ...[' R 1 ', 'r1', 'Ｒ1', 'R\u200b1'].map((earTag1): (typeof refusals)[number] => [
+      'pigrecord/PigReg',
+      { ...newSow, earTag1 },
+      '耳标号已存在',
+    ]),
     ['pigrecord/PigReg', { ...newSow, days: '' }, '请填写正确的天数'],
     ['pigrecord/PigReg', { ...newSow, cycleId: 5 }, '请选择阶段'],
   ]
@@ -348,6 +430,11 @@ it('a good pregnancy check is confirmed once, though she stays pregnant', async 
     confirmPropResult: JSON.stringify({ testResult: 1, abortionReasonId: '' }),
     eventOccurDate: TODAY,
   }
+  // That check would have been too early to count.
+  expect(await farm.ep('eventProcess', { ...checked, eventOccurDate: '2026-06-12' })).toEqual({
+    result: 0,
+    msg: 'P1 孕检日期不能早于2026-06-13',
+  })
   expect(await farm.ep('eventProcess', checked)).toMatchObject({ result: 1 })
   expect(await farm.ep('eventProcess', checked)).toEqual({ result: 0, msg: 'P1 该待办已处理' })
 })

@@ -2,6 +2,8 @@ import { Stage } from '@contract/codes'
 import { describe, expect, it } from 'vitest'
 import { immune } from '.'
 import { testBackend } from '../core/testing'
+import { addPen, houses } from '../herd/houses'
+import { addBatchByInfant } from '../herd/penPigs'
 import { animals } from './animals'
 import { copyShots } from './shots'
 import { immuneTodoCounts } from './todos'
@@ -171,6 +173,25 @@ describe('sows', () => {
 })
 
 describe('pigs in pens', () => {
+  it('weaned litters are due while they wait for a pen, and take along what they were given', async () => {
+    const { batch, litter, write, planByAge, todos, confirm, ctx, user, counts } = await farm()
+    const pigs = batch('2026-05-15', 20)
+    const { id, sow } = litter('W1', '2026-05-15', 10)
+    expect(id).toBe(pigs.id)
+    write({ kind: 'wean', day: '2026-06-08', sow_id: sow, litter_id: id, stage: Stage.Weaned, qty: 10 })
+    await planByAge(NURSERY, '30')
+    const [todo] = await todos()
+    expect(todo).toMatchObject({ objCount: 30, immuneDate: '2026-06-14' })
+    expect(await confirm(todo, { objCount: 30 })).toBe('done')
+    expect(await todos()).toEqual([])
+
+    const who = { ...user, role: 'ORG_PG_ADMIN' } as const
+    const columnId = addPen(ctx, who, { locId: houses(ctx, user.farm)[0].id, colName: '新' })
+    const infants = [{ infantId: id, trfQty: 10 }]
+    addBatchByInfant(ctx, who, { columnId, infants, date: ctx.today() })
+    expect(counts()).toEqual([0, 0, 0, 0, 0, 0, 0])
+  })
+
   it('are counted by head, and keep what they were given when they get a pen of their own', async () => {
     const { batch, planByAge, todos, confirm, ctx, ask } = await farm()
     const { id } = batch('2026-05-10', 40)

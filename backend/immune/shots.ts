@@ -8,7 +8,7 @@ import { checkDay, whole } from '../herd/checks'
 import { litters } from '../model/litters'
 import { herd } from '../model/sows'
 import { mustVaccine } from './vaccines'
-import { immuneTodos } from './todos'
+import { WAITING_LITTER, immuneTodos } from './todos'
 
 interface ShotObject {
   id: number
@@ -177,6 +177,19 @@ export function copyShots(ctx: Context, fromBatch: number, toBatch: number) {
              join batch b on b.farm = p.farm where b.id = @fromBatch and p.kind in (3, 4))`,
     )
     .run({ fromBatch, toBatch })
+}
+
+/** Litters that open a pen together bring along what each of them was given while it waited. */
+export function copyLitterShots(ctx: Context, litterIds: number[], toBatch: number) {
+  ctx.db
+    .prepare(
+      `insert into shot_obj (shot_id, plan_id, obj_id, basis, given, qty)
+         select max(shot_id), plan_id, @toBatch, 0, max(given), 0 from shot_obj
+           where basis = ${WAITING_LITTER} and obj_id in (select value from json_each(@litters))
+             and plan_id in (select p.id from plan_item p join batch b on b.farm = p.farm where b.id = @toBatch)
+           group by plan_id having count(*) = json_array_length(@litters)`,
+    )
+    .run({ litters: JSON.stringify(litterIds), toBatch })
 }
 
 export const totalDose = (dose: number, heads: number) => Math.round(dose * heads * 100) / 100

@@ -7,6 +7,12 @@ import { litters, type LitterNow } from '../model/litters'
 import { herd, type SowNow } from '../model/sows'
 import { plan, yearlyDay, type PlanRow } from './plan'
 
+/**
+ * Weaned litters that have no pen yet count with the nursery pigs. Litters and batches are numbered apart, so this
+ * basis tells them from each other.
+ */
+export const WAITING_LITTER = -1
+
 /** A sow, litter or batch for which a plan item falls due. */
 interface DueObject {
   id: number
@@ -134,16 +140,19 @@ function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last:
   })
 }
 
-function due(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[] {
-  if (item.kind === PigKind.Sow) return sowsDue(ctx, farm, item, first, last)
-  if (item.kind === PigKind.Piglet) {
-    const suckling = litters(ctx, farm, { suckling: true, live: true })
-    const read = (litter: LitterNow, day: string) => ({ id: litter.id, basis: 0, day, heads: litter.live })
-    return counted(item, first, last, suckling, litter => litter.born_on, read)
+/** In groups of one kind of animal. */
+function due(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[][] {
+  if (item.kind === PigKind.Sow) return [sowsDue(ctx, farm, item, first, last)]
+  const littersDue = (suckling: boolean, basis: number) => {
+    const some = litters(ctx, farm, { suckling, live: true })
+    const read = (litter: LitterNow, day: string) => ({ id: litter.id, basis, day, heads: litter.live })
+    return counted(item, first, last, some, litter => litter.born_on, read)
   }
+  if (item.kind === PigKind.Piglet) return [littersDue(true, 0)]
   const stage = item.kind === PigKind.Nursery ? BatchStage.Nursery : BatchStage.Fattening
   const read = (batch: BatchNow, day: string) => ({ id: batch.id, basis: 0, day, heads: batch.cur })
-  return counted(item, first, last, batches(ctx, farm, { stage }), batch => batch.born_on, read)
+  const inPens = counted(item, first, last, batches(ctx, farm, { stage }), batch => batch.born_on, read)
+  return item.kind === PigKind.Nursery ? [inPens, littersDue(false, WAITING_LITTER)] : [inPens]
 }
 
 /** Leaves out what was done, spared or given up. */
@@ -178,7 +187,7 @@ function stillOpen(ctx: Context, item: PlanRow, objects: DueObject[]) {
 }
 
 const openObjects = (ctx: Context, farm: number, item: PlanRow, first: string, last: string) =>
-  stillOpen(ctx, item, due(ctx, farm, item, first, last))
+  due(ctx, farm, item, first, last).flatMap(objects => stillOpen(ctx, item, objects))
 
 const running = (ctx: Context, farm: number) => plan(ctx, farm).filter(item => !item.stopped)
 

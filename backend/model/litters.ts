@@ -68,6 +68,8 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
     ...values,
   ) as LitterNow[]
   for (const litter of rows) {
+    // Numbered when it was born, but known by the tag that its dam bears today.
+    litter.code = litter.tag + litter.code.slice(litter.code.lastIndexOf('-'))
     litter.suckling = Boolean(litter.suckling)
     litter.live =
       litter.normal + litter.weak + litter.in - litter.out - litter.died - litter.sold - litter.moved
@@ -126,7 +128,7 @@ export function litters(ctx: Context, farm: number, pick: LitterPick = {}): read
             JSON.stringify(pick.ids),
           )
         : pick.sow !== undefined
-          ? read(ctx, '+l.farm = ? and l.sow_id = ?', farm, pick.sow)
+          ? read(ctx, '+l.farm = ? and l.sow_id = ? and f.void = 0', farm, pick.sow)
           : atHand(ctx, farm)
   if (pick.suckling === undefined && pick.live === undefined) return some
   return some.filter(
