@@ -1,6 +1,5 @@
 /** Dates as the app writes them, YYYY-MM-DD, and today by the back-end's clock. */
 import { Middle, toast } from '@phone/page'
-import { fieldOf, setField } from './helpers'
 import { fix } from './inputs'
 import { ExStorage } from './storage'
 
@@ -39,12 +38,6 @@ export function PUB_DateDiff(first: string, second: string, signed = false) {
 /** Now on the back-end's clock, whose distance was measured at the start. */
 export const serverNow = () => new Date(Date.now() + (parseInt(ExStorage.Get('timeCache')) || 0))
 export const today = () => formatDate(serverNow())
-
-/** Writes today into a field, or gives it back: mode 1 without a field, mode 2 with one. */
-export function timeDefault(id?: string, mode?: number | string) {
-  if (id) setField(fieldOf(id), today())
-  return Number(mode) === (id ? 2 : 1) ? today() : undefined
-}
 
 /** Saturday of this week, which began on Sunday. */
 export const getWeekEndDate = (now = new Date()) => dateAddDays(now, 6 - now.getDay())

@@ -1,24 +1,7 @@
-/** Small helpers of the pages. Those that take an element's id serve callers in other pages, which know only the id. */
-import { alert, run } from '@phone/page'
+/** Small helpers of the pages. */
+import { alert } from '@phone/page'
 import { say } from './messages'
-import { ExStorage, write } from './storage'
-
-// ---- Style classes
-
-export const addObjType = (element: Element | null, name: string) => element?.classList.add(name)
-export const removeObjType = (element: Element | null, name: string) => element?.classList.remove(name)
-export const addType = (id: string, name: string) => addObjType(document.getElementById(id), name)
-export const removeType = (id: string, name: string) => removeObjType(document.getElementById(id), name)
-export const removeAttr = removeType
-
-/** Unlocks a save button, which is locked by the class `donot` while its request is open. */
-export function backButtonState(id?: string) {
-  if (!id) return say('没有找到需要处理的ID')
-  const button = document.getElementById(id)
-  if (!button?.classList.contains('donot')) return
-  button.classList.remove('donot')
-  button.style.background = ''
-}
+import { ExStorage } from './storage'
 
 // ---- Emptiness, as forms and answers mean it
 
@@ -28,34 +11,7 @@ export const PUB_checkNull = (value: unknown) => !value || (Array.isArray(value)
 export const IsNull = (value: unknown) => PUB_checkNull(value) || value === 'null'
 export const isEmptyObject = (value: unknown) => Object.keys(value ?? {}).length === 0
 
-// ---- Fields and records
-
-/** Writes a text into a field so that whatever listens to typing hears of it. */
-export function setField(field: HTMLInputElement | null, text: string | number) {
-  if (!field || field.value === String(text)) return
-  field.value = String(text)
-  field.dispatchEvent(new Event('input', { bubbles: true }))
-}
-export const fieldOf = (field: HTMLInputElement | string | null) =>
-  typeof field === 'string' ? (document.getElementById(field) as HTMLInputElement | null) : field
-
-/** The picked house; its id stays with the field as `locationId`. */
-export function setLocatValue(id: string, name: string, houseId?: string | number) {
-  const field = fieldOf(id)
-  setField(field, name)
-  if (!PUB_checkNull(houseId)) field?.setAttribute('locationId', String(houseId))
-}
-
-/** Asks for a house: the pop-up fills the field through `setLocatValue` in the window's body. */
-export function chooseLocation(window: string, fieldId: string) {
-  write('PopName', {
-    popName: 'location',
-    callFunc: 'SetBuildValue',
-    callName: window,
-    locatInputId: fieldId,
-  })
-  run({ window }, 'openPop', 'QX_readWritePop')
-}
+// ---- Records
 
 /** A sow, litter or batch in a stored selection; -1 when it isn't there. */
 export const PUB_PigIdindexOfArray = (

@@ -26,14 +26,3 @@ export function mayChange(refusal = OBSERVER_REFUSED, ms = 2000) {
   if (!allowed) zqOpenToastMsg(5, refusal, ms)
   return allowed
 }
-
-/** The same; for those who may not, the save button of that id stops working. */
-export function PUB_BTNSAVE_ENABLE(id = '') {
-  const allowed = PUB_isCharge()
-  const button = document.getElementById(id)
-  if (!allowed && button) {
-    button.inert = true
-    button.classList.add('btn_disenable')
-  }
-  return allowed
-}

@@ -1,7 +1,7 @@
 import { Due } from '@contract/codes'
 import { openWindow } from '@phone/page'
 import { PUB_calculatorDegree } from '@/framework/codes'
-import { addType, removeType } from '@/framework/helpers'
+import { addType, removeType } from '@/framework/byId/elements'
 import { ExStorage, write } from '@/framework/storage'
 
 /** One kind of to-do on one day; `qty` 0 or left out when there is none. */
