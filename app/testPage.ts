@@ -16,7 +16,7 @@ export function open(page: Component, properties?: Record<string, unknown>) {
 
 const named = (selector: string, name: string) =>
   [...document.querySelectorAll<HTMLElement>(selector)].find(
-    found => found.textContent!.trim() === name || found.ariaLabel === name,
+    found => found.textContent!.trim() === name || found.getAttribute('aria-label') === name,
   )
 /** The input of a form's line, by the words that the line begins with. */
 export function field(label: string) {
