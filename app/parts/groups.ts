@@ -12,8 +12,9 @@ export interface Group {
   daysLabel: string
   /** With more days the bar stands out. */
   usual: number
+  heads: number
   /** Each under its label. */
-  figures: Texts
+  figures?: Texts
   /** Out of sight until they are asked for. */
   details?: { texts: Texts[]; figures: Texts }
 }
@@ -72,7 +73,7 @@ export const sucklingLitter = (
   days: litter.days,
   daysLabel: '日龄',
   usual: 35,
-  figures: { 当前头数: `${litter.currentNumber}头` },
+  heads: litter.currentNumber,
   details: {
     texts: [
       {
@@ -99,8 +100,8 @@ export const weanedLitter = (litter: SubfieldRec): Group => ({
   days: litter.days,
   daysLabel: '日龄',
   usual: 70,
+  heads: litter.currentNumber,
   figures: {
-    当前头数: `${litter.currentNumber}头`,
     断奶均重: litter.weaningQty ? kilograms(litter.weaningWeight / litter.weaningQty) : '0公斤',
     已保育: `${litter.subfieldQty}头`,
   },
@@ -126,8 +127,8 @@ export const batchToDo = (batch: TodoBatchRow, daysLabel: string, usual: number)
   days: batch.createDays,
   daysLabel,
   usual,
+  heads: batch.currNumber,
   figures: {
-    当前头数: `${batch.currNumber}头`,
     日龄: `${batch.days}天`,
     初始均重: `${batch.startWeight}公斤`,
   },

@@ -35,7 +35,7 @@ async function send(files: FormPart[], system: string) {
     address: address('img-upload'),
     headers: {
       token: `uic.token.${ExStorage.Get('mytoken')}`,
-      AppVersion: read<{ appVersion: string }>('appInfo')?.appVersion ?? '',
+      AppVersion: read('appInfo')?.appVersion ?? '',
       unitId: encodeURI(currentFarm()?.curPigfarmId ?? ''),
       appId: APP_ID,
     },
