@@ -41,8 +41,10 @@ test('two sows are mated one after the other, and one mating is changed afterwar
 
   await expect(form.getByLabel('公猪耳标')).toHaveValue('')
   await phone.pickSow('QX_pig_BreedAdd/content', 'EV2')
+  await phone.page.route('**/addBreedRec*', loseAnswer, { times: 1 })
   await save.click()
-  await phone.press('稍后')
+  await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
+  await phone.leave('QX_pig_BreedAdd')
 
   const mating = (tag: string) => list.locator('article').filter({ hasText: tag })
   await expect(mating('EV1')).toContainText('公猪耳标:B7')

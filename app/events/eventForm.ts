@@ -1,6 +1,6 @@
 /** What the forms of a sow's events share: whom, when and where to, and how a form ends once it is saved. */
 import { ref } from 'vue'
-import { closeWindow, confirm, publish, run } from '@phone/page'
+import { closeWindow, confirm, run } from '@phone/page'
 import { today } from '@/framework/dates'
 import type { House } from '@/framework/form/HouseLine.vue'
 import { useSave } from '@/framework/form/save'
@@ -39,7 +39,6 @@ interface Ending {
 /** Whether the user goes on with another record; else the form closes. */
 export async function another(text: string, { reloadList, title = '', close = closeWindow }: Ending) {
   const more = (await confirm(title, text, ['是', '稍后'])) === 0
-  publish('QX_index_refresh')
   reloadList?.()
   if (!more) close()
   return more
@@ -47,7 +46,6 @@ export async function another(text: string, { reloadList, title = '', close = cl
 
 /** After a change of a record. */
 export async function changed(text: string, { reloadList }: Ending) {
-  publish('QX_index_refresh')
   reloadList?.()
   await inform(text)
   closeWindow()
@@ -55,7 +53,6 @@ export async function changed(text: string, { reloadList }: Ending) {
 
 /** Back to the list that opened the form. */
 export async function backTo(opener: Opener, text: string, { close = closeWindow }: Ending = {}) {
-  publish('QX_index_refresh')
   run({ window: opener.sourceName, popover: 'content' }, opener.reFreshFunc)
   ExStorage.Remove('communitDatatWnd')
   await inform(text)

@@ -51,39 +51,23 @@ it.each([
   {
     from: 'the gestation list',
     stored: 'QX_gestation',
-    done: [
-      'publish QX_index_refresh',
-      'QX_gestation TGestation.refreshinfo',
-      'tell 添加产仔记录成功，返回妊娠期列表',
-      ...closed,
-    ],
+    done: ['QX_gestation TGestation.refreshinfo', 'tell 添加产仔记录成功，返回妊娠期列表', ...closed],
   },
   {
     from: 'the to-do form',
     stored: 'QX_TaskConfirm',
-    done: [
-      'QX_TaskConfirm changeBornState 3',
-      'QX_TaskConfirm prodtcallBack',
-      ...closed,
-      'publish QX_index_refresh',
-    ],
+    done: ['QX_TaskConfirm changeBornState 3', 'QX_TaskConfirm prodtcallBack', ...closed],
   },
   {
     from: 'the to-do form, without live piglets',
     stored: 'QX_TaskConfirm',
     record: stillborn,
-    done: [
-      'QX_TaskConfirm changeBornState 0',
-      'toast 新增产仔明细成功',
-      ...closed,
-      'publish QX_index_refresh',
-    ],
+    done: ['QX_TaskConfirm changeBornState 0', 'toast 新增产仔明细成功', ...closed],
   },
   {
     from: 'the farrowing list, for one more litter',
     done: [
       'ask 继续添加？',
-      'publish QX_index_refresh',
       'publish BornListRefresh',
       'QX_pig_BornAdd emptyContent',
       'close QX_pigBornAddDetail',
@@ -92,12 +76,12 @@ it.each([
   {
     from: 'the farrowing list, for this one alone',
     pressed: 1,
-    done: ['ask 继续添加？', 'publish QX_index_refresh', 'publish BornListRefresh', ...closed],
+    done: ['ask 继续添加？', 'publish BornListRefresh', ...closed],
   },
   {
     from: 'a pencil',
     record: { ...litter, upDataFlag: true },
-    done: ['toast 修改成功', ...closed, 'publish QX_index_refresh', 'publish BornListRefresh'],
+    done: ['toast 修改成功', ...closed, 'publish BornListRefresh'],
   },
 ])('leads back to $from', async ({ stored, record = litter, pressed = 0, done }) => {
   if (stored) localStorage.setItem('pigBornFrom', stored)

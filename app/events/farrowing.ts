@@ -88,7 +88,6 @@ export async function farrowingSaved(farrowing: Farrowing, question: string) {
   if (farrowing.upDataFlag) {
     toast('修改成功')
     close()
-    publish('QX_index_refresh')
     return reloadList()
   }
 
@@ -101,8 +100,7 @@ export async function farrowingSaved(farrowing: Farrowing, question: string) {
     run(form, 'changeBornState', piglets)
     if (piglets) run(form, 'prodtcallBack')
     else toast('新增产仔明细成功')
-    close()
-    return publish('QX_index_refresh')
+    return close()
   }
 
   if (!(await another(question, { reloadList, close }))) return

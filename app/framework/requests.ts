@@ -435,37 +435,50 @@ export const simpelPost = <A, D = undefined>(
     data,
   )
 
+type Operation<Inputs extends unknown[], A> = (
+  ...all: [...Inputs, success: (answer: A) => void, failure: (problem?: Problem) => void]
+) => unknown
+type Parsed<A> = A extends AnswerText<infer Record> ? Record : A
+
 /**
  * Makes an operation of a service object something to await: `await ask(records.addBorn, farrowing)`. The operation
  * must not need its `this`. Without an answer `result` is 0 and `msg` empty, since the user was told already.
  */
-export const ask = <Inputs extends unknown[], A>(
-  operation: (
-    ...all: [...Inputs, success: (answer: A) => void, failure: (problem?: Problem) => void]
-  ) => unknown,
-  ...inputs: Inputs
-) =>
-  new Promise<A extends AnswerText<infer Parsed> ? Parsed : A>(resolve => {
+export const ask = <Inputs extends unknown[], A>(operation: Operation<Inputs, A>, ...inputs: Inputs) =>
+  new Promise<Parsed<A>>(resolve => {
     const give = (answer: unknown) => resolve(answer as never)
     operation(
       ...inputs,
       answer => give(typeof answer === 'string' ? JSON.parse(answer) : answer),
-      problem => give(typeof problem === 'object' ? problem : { ...NO_ANSWER, msg: problem ?? '' }),
+      problem => give(typeof problem === 'object' ? problem : NO_ANSWER),
     )
   })
 
 /** A refusal has a text. Without one no answer came back, and the user has been told. */
 export const isAnswer = ({ result, msg }: AnyReply) => result === 1 || Boolean(msg)
 
-/** The accepted answer; null when there is none, and then the user has been told why. */
-export async function wanted<Inputs extends unknown[], A extends AnyReply>(
-  operation: (
-    ...all: [...Inputs, success: (answer: AnswerText<A>) => void, failure: (problem?: Problem) => void]
-  ) => unknown,
+/** The same, but null when no answer came, for pages with words of their own for that. */
+export async function answerOrNull<Inputs extends unknown[], A>(
+  operation: Operation<Inputs, A>,
   ...inputs: Inputs
 ) {
-  const answer = (await ask(operation, ...inputs)) as A
+  const answer = await ask(operation, ...inputs)
+  return answer === NO_ANSWER ? null : answer
+}
+
+/**
+ * The answer when it was accepted; else null, and the user has been told why. `failure` is the page's own text where
+ * the back-end gives none.
+ */
+export function accepted<A extends AnyReply>(answer: A, failure?: string) {
   if (answer.result === 1) return answer
-  say(answer.msg)
+  if (answer.msg) say(answer.msg)
+  else if (failure) void connectFail(failure)
   return null
 }
+
+/** The usual way to ask: the accepted answer, or null. */
+export const wanted = async <Inputs extends unknown[], A extends AnyReply>(
+  operation: Operation<Inputs, AnswerText<A>>,
+  ...inputs: Inputs
+) => accepted((await ask(operation, ...inputs)) as A)

@@ -69,6 +69,7 @@ export const keys = {
   reqCount: handOver(),
   lastUrlInfo: handOver<LastRequest>(),
   unansweredRequests: account(),
+  unsureSave: handOver(), // when a form last sent something of whose success nobody has heard
   weaning: handOver(), // the question for a new log-in is open
   alertAlready: handOver(), // the same in the import of a herd
   requestpageFrom: handOver(),

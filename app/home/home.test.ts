@@ -11,6 +11,7 @@ const phone = vi.hoisted(() => ({
   Middle: 5,
   run: vi.fn(),
   expose: vi.fn(),
+  onReturn: vi.fn(),
   publish: vi.fn(),
   toast: vi.fn(),
   openWindow: vi.fn(),

@@ -15,6 +15,7 @@ const phone = vi.hoisted(() => {
     run: vi.fn(),
     expose: vi.fn(),
     openWindow: vi.fn(),
+    onReturn: vi.fn(),
     toast: vi.fn(),
     networkState: async () => '1',
     Middle: 5,

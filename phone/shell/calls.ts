@@ -26,7 +26,7 @@ export const calls: Record<string, Call> = {
     windows.openBodies(from, window, name, pages, place),
   leavePopover: from => void (from.leaving = true),
   reopenPage: from => windows.reopenPage(from),
-  hearReturn: (from, answer) => void (from.returned = answer as Receive),
+  hearReturn: (from, answer) => void from.returned.push(answer as Receive),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 

@@ -71,8 +71,8 @@ export class Frame {
   private waiting: (() => void)[] = []
   readonly channels: [string, Receive][] = []
   backKey: Receive | null = null
-  /** Hears when the page comes to the front again. */
-  returned: Receive | null = null
+  /** Hear when the page comes to the front again. */
+  readonly returned: Receive[] = []
   /** A pop-up that has its answer and fades out. */
   leaving = false
 
@@ -142,7 +142,8 @@ export class Frame {
 
   /** A covered page keeps its state and its timers, but neither shows nor takes keys. */
   show(visible: boolean, layer: number) {
-    if (visible && this.element.style.visibility === 'hidden') this.returned?.(undefined as never)
+    if (visible && this.element.style.visibility === 'hidden')
+      for (const heard of this.returned) heard(undefined as never)
     this.element.style.zIndex = String(layer)
     this.element.style.visibility = visible ? 'visible' : 'hidden'
     this.element.inert = !visible

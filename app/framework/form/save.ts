@@ -1,13 +1,27 @@
 /** The way every form saves: once at a time, never by an observer, and with all entries kept when it is refused. */
 import { ref } from 'vue'
+import { onReturn } from '@phone/page'
 import { ExLoader } from '../loader'
-import { say, zqOpenToastMsg } from '../messages'
-import type { AnyReply } from '../requests'
+import { zqOpenToastMsg } from '../messages'
+import { accepted, type AnyReply } from '../requests'
 import { OBSERVER_REFUSED, PUB_isCharge } from '../roles'
+import { ExStorage } from '../storage'
 
 /** The text of the first check that fails. */
 export const firstProblem = (checks: [failed: unknown, text: string][]) =>
   checks.find(([failed]) => failed)?.[1]
+
+const UNSURE = 'unsureSave'
+
+/** Loads a page's records again when a form above it has closed that may have saved unheard. */
+export function reloadWhenUnsure(reload: () => void) {
+  let known = ExStorage.Get(UNSURE)
+  onReturn(() => {
+    const last = ExStorage.Get(UNSURE)
+    if (last && last !== known) reload()
+    known = last
+  })
+}
 
 export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = {}) {
   const saving = ref(false)
@@ -20,16 +34,23 @@ export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = 
     return !found
   }
 
-  /** The answer comes back when the back-end has accepted; otherwise the user has been told, and null comes back. */
-  async function save<A extends AnyReply>(problem: () => string | undefined, send: () => Promise<A>) {
+  /**
+   * The answer comes back when the back-end has accepted; otherwise the user has been told, and null comes back.
+   * `failure` is the form's own text for a request without an answer.
+   */
+  async function save<A extends AnyReply>(
+    problem: () => string | undefined,
+    send: () => Promise<A>,
+    failure?: string,
+  ) {
     if (!passes(problem)) return null
     saving.value = true
     ExLoader.Create()
+    ExStorage.Set(UNSURE, Date.now())
     try {
-      const answer = await send()
-      if (answer.result === 1) return answer
-      say(answer.msg)
-      return null
+      const answer = accepted(await send(), failure)
+      if (answer) ExStorage.Remove(UNSURE)
+      return answer
     } finally {
       saving.value = false
       ExLoader.forcesHide()
