@@ -8,9 +8,32 @@ import { fileURLToPath } from 'node:url'
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const marks = join(root, '.setup')
 
+/** What the output of a failed command speaks of, and what helps. */
+const causes = [
+  [/ENOSPC|No space left/i, 'The disk is full.'],
+  [/EACCES|EPERM|EROFS|Permission denied|Read-only file system/i, `This user can't write into ${root}.`],
+  [
+    /rolling back install/,
+    'The database package is compiled here, and the headers of Node.js for it could not be fetched from nodejs.org. With Node.js 22 or later nothing is compiled.',
+  ],
+  [
+    /gyp ERR!/,
+    'The database package is compiled here. Install python3, make and g++, or take Node.js 22 or later, where nothing is compiled.',
+  ],
+  [
+    /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH/,
+    'The npm registry could not be reached from this machine.',
+  ],
+]
+
 export function fail(...lines) {
   console.error(['', ...lines, ''].join('\n'))
   process.exit(1)
+}
+
+function failed(output, otherwise) {
+  const [, cause] = causes.find(([words]) => words.test(output)) ?? []
+  fail(output.split('\n').slice(-25).join('\n'), cause ?? otherwise)
 }
 
 /** Runs a command and shows its output only when it fails. */
@@ -23,33 +46,49 @@ export function quietly(command, args, options = {}) {
 }
 
 const read = (...path) => (existsSync(join(root, ...path)) ? readFileSync(join(root, ...path), 'utf8') : '')
-const mark = (name, state) => {
-  mkdirSync(marks, { recursive: true })
-  writeFileSync(join(marks, name), state)
+function mark(name, state) {
+  try {
+    mkdirSync(marks, { recursive: true })
+    writeFileSync(join(marks, name), state)
+  } catch (error) {
+    failed(error.message, 'The state of the set-up could not be noted.')
+  }
 }
+
+// Ready-made for Node.js 22 and later, else compiled here.
+const isCompiled = parseInt(process.versions.node) < 22
+const database = isCompiled ? 'better-sqlite3' : 'better-sqlite3-13'
 
 /** npm notes what it has installed; a run that was cut off leaves no such note. */
 function isInstalled() {
   const there = JSON.parse(read('node_modules/.package-lock.json') || '{"packages":{}}').packages
   const wanted = Object.entries(JSON.parse(read('package-lock.json')).packages)
-  return (
-    wanted.every(([path, { version, optional }]) => !path || optional || there[path]?.version === version) &&
-    // Compiled packages fit one line of Node.js versions only.
-    (read('.setup/node') || process.versions.modules) === process.versions.modules
+  return wanted.every(
+    ([path, { version, optional }]) =>
+      !path || (optional && path !== `node_modules/${database}`) || there[path]?.version === version,
   )
 }
 
+/** In a process of its own, which a package that doesn't fit this Node.js would end. */
+const openEmptyDatabase = () =>
+  quietly(process.execPath, ['-e', `new (require('${database}'))(':memory:').exec('create table sow (id)')`])
+
 function install() {
-  if (isInstalled()) return
-  console.log('Installing packages (a few minutes the first time) ...')
-  const { ok, output } = quietly('npm', ['ci', '--no-audit', '--no-fund'])
-  if (ok) return mark('node', process.versions.modules)
-  fail(
-    output.split('\n').slice(-25).join('\n'),
-    /node-gyp|gyp ERR/.test(output)
-      ? 'The database package had to be compiled and could not be. Install python3, make and g++ and try again.'
-      : 'The packages could not be installed. Is the npm registry reachable from this machine?',
-  )
+  if (!isInstalled()) {
+    console.log('Installing packages ...')
+    mark('node', '')
+    const { ok, output } = quietly('npm', ['ci', '--no-audit', '--no-fund', '--ignore-scripts'])
+    if (!ok) failed(output, 'The packages could not be installed.')
+  }
+  if (read('.setup/node') === process.version) return
+  if (isCompiled && !openEmptyDatabase().ok) {
+    console.log('Compiling the database package (a few minutes) ...')
+    const { ok, output } = quietly('npm', ['rebuild', database])
+    if (!ok) failed(output, 'The database package could not be compiled.')
+  }
+  const { ok, output } = openEmptyDatabase()
+  if (!ok) failed(output, `The database package ${database} does not run on this machine.`)
+  mark('node', process.version)
 }
 
 const sources = ['app', 'phone', 'contract', 'backend', 'public', 'index.html', 'frame.html', 'package.json']
@@ -79,7 +118,7 @@ function build() {
   if (existsSync(join(root, 'dist/main.js')) && read('.setup/built') === state) return
   console.log('Building the app ...')
   const { ok, output } = quietly(process.execPath, ['scripts/build.mjs'])
-  if (!ok) fail(output, 'The app could not be built.')
+  if (!ok) failed(output, 'The app could not be built.')
   mark('built', state)
 }
 

@@ -1,5 +1,7 @@
 // npm start: set-up where something changed, then the whole system.
-import { setUp } from './setup.mjs'
+import { root, setUp } from './setup.mjs'
 
 setUp()
+// The same farm, from wherever it is started.
+process.chdir(root)
 await import('../dist/main.js')

@@ -1,10 +1,17 @@
-import Database from 'better-sqlite3'
+import type Database from 'better-sqlite3'
+import { createRequire } from 'node:module'
 import { steps } from './schema'
+
+// Version 13 needs no compiler, but Node.js 22.
+const SQLite: typeof Database = createRequire(import.meta.url)(
+  parseInt(process.versions.node) < 22 ? 'better-sqlite3' : 'better-sqlite3-13',
+)
 
 /** Opens the data file and brings its tables up to date, one numbered step after another. */
 export function openDatabase(file: string) {
-  const db = new Database(file)
-  db.pragma('journal_mode = WAL')
+  const db = new SQLite(file)
+  // All records lie in this one file at every moment, so that a copy of it is whole.
+  db.pragma('journal_mode = TRUNCATE')
   // Every answered write is on the disk: a killed process or a lost power supply takes none away.
   db.pragma('synchronous = FULL')
   db.pragma('foreign_keys = ON')

@@ -1,6 +1,16 @@
+import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Settings } from './context'
+
+/** Where others find a system that listens on every address of this machine. */
+function reachedAt(host: string) {
+  if (!['0.0.0.0', '::'].includes(host)) return host.includes(':') ? `[${host}]` : host
+  const own = Object.values(networkInterfaces())
+    .flat()
+    .find(net => net?.family === 'IPv4' && !net.internal)
+  return own?.address ?? '127.0.0.1'
+}
 
 /** Settings are environment variables; the README lists them. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
@@ -9,17 +19,13 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   if (!Number.isInteger(port) || port < 1 || port > 65534)
     throw new Error('PORT must be a number from 1 to 65534.')
   const host = env.HOST || '127.0.0.1'
-  if (['0.0.0.0', '::'].includes(host) && !env.PUBLIC_URL)
-    throw new Error(
-      `With HOST=${host}, set PUBLIC_URL to the address that phones use, such as http://farm.lan:8300`,
-    )
-  const publicUrl = (env.PUBLIC_URL || `http://${host}:${port}`).replace(/\/+$/, '')
+  const publicUrl = (env.PUBLIC_URL || `http://${reachedAt(host)}:${port}`).replace(/\/+$/, '')
   if (!/^https?:\/\/\w/.test(publicUrl))
     throw new Error('PUBLIC_URL must be a whole address, such as http://farm.lan:8300')
   return {
     port,
     host,
-    dataFile: env.DATA_FILE || 'farm.db',
+    dataFile: resolve(env.DATA_FILE || 'farm.db'),
     publicUrl,
     appOrigins: (env.APP_ORIGINS ?? '').split(',').filter(Boolean),
     sampleFarm: env.SAMPLE_FARM !== 'off',
