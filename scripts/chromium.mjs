@@ -1,8 +1,9 @@
-// Finds the browser for the roads, or installs it where the system's package manager can.
+// Finds the browser for the roads, or installs it where the system's package manager can; '' where there is none.
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { fail, quietly } from './setup.mjs'
+import { quietly } from './setup.mjs'
 
+export const NEEDED = 'Chromium is needed: install it, or set CHROMIUM to the path of a Chromium or Chrome.'
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 
 function onPath() {
@@ -25,8 +26,5 @@ export function findChromium() {
     quietly('apt-get', ['update'], { env })
     quietly('apt-get', ['install', '-y', 'chromium', 'fonts-noto-cjk'], { env })
   }
-  return (
-    onPath() ??
-    fail('The browser tests need Chromium. Install it, or set CHROMIUM to the path of a Chromium or Chrome.')
-  )
+  return onPath() ?? ''
 }

@@ -2,11 +2,11 @@
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { findChromium } from './chromium.mjs'
+import { NEEDED, findChromium } from './chromium.mjs'
 import { root, setUp } from './setup.mjs'
 
 setUp()
-process.env.CHROMIUM = findChromium()
+const chromium = findChromium()
 
 const results = join(root, 'test-results')
 rmSync(results, { recursive: true, force: true })
@@ -52,16 +52,18 @@ tests(
     return { passed: numPassedTests, failed: numFailedTests }
   },
 )
-tests(
-  'Roads in the browser',
-  'playwright',
-  ['test'],
-  { PLAYWRIGHT_JSON_OUTPUT_FILE: 'test-results/roads.json' },
-  () => {
-    const { expected, unexpected, flaky } = report('roads.json').stats
-    return { passed: expected + flaky, failed: unexpected }
-  },
-)
+if (chromium)
+  tests(
+    'Roads in the browser',
+    'playwright',
+    ['test'],
+    { CHROMIUM: chromium, PLAYWRIGHT_JSON_OUTPUT_FILE: 'test-results/roads.json' },
+    () => {
+      const { expected, unexpected, flaky } = report('roads.json').stats
+      return { passed: expected + flaky, failed: unexpected }
+    },
+  )
+else console.log(`\n== Roads in the browser: left out. ${NEEDED}`)
 
-console.log(`\n${passed} passed, ${failed} failed`)
+console.log(`\n${passed} passed, ${failed} failed${chromium ? '' : ', without the roads in the browser'}`)
 process.exit(failed ? 1 : 0)

@@ -209,6 +209,8 @@ export const test = base.extend<{ phone: Phone }, { system: System }>({
   phone: async ({ page, system }, use) => {
     const faults: string[] = []
     page.on('pageerror', error => faults.push(error.message))
+    // On a machine without a network Chromium calls itself offline, though the system is on the same machine.
+    await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: true }))
     await use(new Phone(page, system.address))
     expect(faults, 'errors that no page caught').toEqual([])
   },

@@ -93,7 +93,41 @@ function runAll(ctx: Context, sql: string, values: Record<string, unknown>) {
   for (const statement of sql.split(/;\n/)) if (statement.trim()) ctx.db.prepare(statement).run(values)
 }
 
-export function writeFarm(file: string, sows: number) {
+/** Tables of a farm, and their columns that name rows of it. */
+const ownRows = {
+  account: ['id'],
+  farm: ['id'],
+  member: ['account_id', 'farm_id'],
+  house: ['id', 'farm'],
+  pen: ['id', 'house_id'],
+  sow: ['id', 'farm'],
+  litter: ['id', 'farm', 'sow_id', 'farrow_id', 'house_id'],
+  batch: ['id', 'farm', 'pen_id'],
+  event: ['id', 'farm', 'account_id', 'sow_id', 'litter_id', 'batch_id', 'to_id', 'house_id'],
+}
+
+/** Further farms with the same herd and diary; the ids of each lie a million above those of the one before. */
+function addNeighbours({ db }: Context, farms: number) {
+  const indexes = db
+    .prepare<[], { name: string; sql: string }>(
+      "select name, sql from sqlite_schema where type = 'index' and sql is not null",
+    )
+    .all()
+  for (const { name } of indexes) db.exec(`drop index ${name}`)
+  db.exec(`create temp table neighbour (shift integer);
+    insert into neighbour with recursive n(id) as (select 1 union all select id + 1 from n where id < ${farms - 1})
+      select id * 1000000 from n`)
+  for (const [table, own] of Object.entries(ownRows)) {
+    const columns = db.prepare<[], string>(`select name from pragma_table_info('${table}')`).pluck().all()
+    const values = columns.map(column =>
+      own.includes(column) ? `${column} + shift` : column === 'mobile' ? 'mobile + shift / 1000000' : column,
+    )
+    db.exec(`insert into ${table} select ${values.join()} from neighbour, (select * from ${table})`)
+  }
+  for (const { sql } of indexes) db.exec(sql)
+}
+
+export function writeFarm(file: string, sows: number, farms = 1) {
   const ctx = makeContext(openDatabase(file), {} as Context['settings'])
   const account = addAccount(ctx, OWNER, hashAtStart(PASSWORD))
   const farm = createFarm(ctx, account, {
@@ -109,8 +143,11 @@ export function writeFarm(file: string, sows: number) {
   const house = ctx.db.prepare('select min(id) from house').pluck().get()
   const values = { sows, farm, account, house, today: ctx.today(), now: ctx.now() }
   ctx.db.pragma('synchronous = off')
+  ctx.db.pragma('journal_mode = memory')
+  ctx.db.pragma('foreign_keys = off')
   ctx.db.transaction(() => {
     for (const part of [tables, animals, diary, immunisation]) runAll(ctx, part, values)
   })()
+  if (farms > 1) addNeighbours(ctx, farms)
   ctx.db.close()
 }

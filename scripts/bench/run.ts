@@ -1,10 +1,16 @@
+import { NEEDED } from '../chromium.mjs'
 import { measureBackend } from './backend'
 import { measurePhone } from './phone'
+import { measureStart } from './start'
 
-const parts = { backend: measureBackend, phone: measurePhone }
+const parts = { backend: measureBackend, start: measureStart, phone: measurePhone }
 const wanted = process.argv.slice(2)
 for (const [name, measure] of Object.entries(parts)) {
   if (wanted.length && !wanted.includes(name)) continue
+  if (name === 'phone' && !process.env.CHROMIUM) {
+    console.log(`\n${name}: left out. ${NEEDED}`)
+    continue
+  }
   console.log(`\n${name}`)
   console.table((await measure()).map(({ met, ...row }) => ({ ...row, '': met ? '' : 'missed' })))
 }
