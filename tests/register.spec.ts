@@ -17,6 +17,14 @@ test('sows are entered one after the other, found among the others and renamed',
   await form.getByLabel('进入妊娠天数').fill('30')
   await form.getByLabel('胎次').fill('2')
   await form.getByLabel('耳标号', { exact: true }).fill('REG1')
+  const screen = phone.page.viewportSize()!
+  await phone.page.setViewportSize({ ...screen, height: 400 })
+  const save = form.getByRole('button', { name: '保存' })
+  await expect(async () => {
+    const field = (await form.getByLabel('耳标号', { exact: true }).boundingBox())!
+    expect(field.y + field.height).toBeLessThan((await save.boundingBox())!.y)
+  }, 'the field stays in sight above the keyboard and the button').toPass({ timeout: 3000 })
+  await phone.page.setViewportSize(screen)
   await form.getByRole('button', { name: '保存' }).click()
   await phone.press('继续')
   await expect(form.getByLabel('耳标号', { exact: true })).toBeFocused()
