@@ -37,6 +37,8 @@ function mount(page: Component) {
 
 serveFrame({
   async load(page, from) {
+    // The phone shows web pages by itself, and leaves those to the app that it can't reach.
+    if (/^https?:/.test(page)) return { page, start: () => mount(() => h(BrokenPage, { missing: true })) }
     const name = findPage(page, from)
     if (name === null) return null
     const component = await pages.get(name)!().then(

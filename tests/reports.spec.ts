@@ -46,7 +46,13 @@ test('a chosen price chart is kept for its user, and the price list can be share
   await expect(prices.getByText('近一周走势')).toBeVisible()
   await expect(prices.getByText('外三元')).toBeHidden()
 
+  await phone.page.context().setOffline(true)
   await window.getByRole('tab', { name: '猪价信息' }).click()
+  await expect(prices.getByText('页面没有加载出来，请检查网络')).toBeVisible()
+  await phone.page.context().setOffline(false)
+  await prices.getByRole('button', { name: '重试' }).click()
+  await expect(prices.getByText('外三元').first()).toBeVisible()
+
   await window.getByRole('button', { name: '分享' }).click()
   await phone.on('QX_moreprice/QX_sharePop').getByText('微信好友').click()
   await phone.page.getByRole('button', { name: '已发送' }).click()

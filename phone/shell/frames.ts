@@ -60,6 +60,13 @@ export function refillSpares(delay = QUIET_MS) {
   }, delay)
 }
 
+/** A frame can't tell what a browser shows in place of a web page that did not come. */
+const isOnline = () =>
+  fetch('/frame.html', { method: 'HEAD', cache: 'no-store' }).then(
+    () => true,
+    () => false,
+  )
+
 /** One page on the screen: a window's own page, or a popover. */
 export class Frame {
   readonly element: Element
@@ -67,6 +74,8 @@ export class Frame {
   gone = false
   /** Runs out once the page's start-up script has ended, well or not. */
   readonly started: Promise<boolean>
+  /** Whether there is a network for a web page. */
+  readonly reached: Promise<boolean> = Promise.resolve(true)
   private side: FrameSide | null = null
   private waiting: (() => void)[] = []
   readonly channels: [string, Receive][] = []
@@ -81,8 +90,10 @@ export class Frame {
     after: Promise<unknown> = Promise.resolve(),
     /** Served from another address of this system, so it may call the phone over messages. */
     readonly ours = false,
+    /** A web address that can't be reached is shown by a page of the app, with a way to try again. */
+    unreachable = false,
   ) {
-    if (/^https?:/.test(opening.page)) {
+    if (/^https?:/.test(opening.page) && !unreachable) {
       this.element = newElement(opening.page)
       // Without a sandbox a link in the page could replace the whole app. On the app's own address the page must not
       // keep its origin either, or it could reach the app and its store.
@@ -96,6 +107,7 @@ export class Frame {
       this.element.onload = () => this.element.classList.remove('loading')
       screen.append(this.element)
       this.started = Promise.resolve(true)
+      this.reached = isOnline()
       return
     }
     const spare = spares.shift() ?? newSpare()

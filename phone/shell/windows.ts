@@ -67,6 +67,7 @@ export function front() {
 }
 
 async function whenStarted(frame: Frame, close: () => void) {
+  if (!(await frame.reached) && !frame.gone) return reopenPage(frame, true)
   if ((await frame.started) || frame.gone) {
     if (frame === front()) focusFront()
     return
@@ -119,12 +120,12 @@ export function closeOthers(kept: string) {
   for (const { name } of [...stack]) if (name !== kept) closeWindow(name)
 }
 
-/** Starts a page anew in its place, for one whose code did not come. */
-export function reopenPage(old: Frame) {
+/** Starts a page anew in its place, for one that did not come. */
+export function reopenPage(old: Frame, unreachable = false) {
   const { window, popover } = old.opening
   const win = find(window)
   if (!win) return
-  const frame = new Frame(old.opening, popover ? win.frame.started : undefined)
+  const frame = new Frame(old.opening, popover ? win.frame.started : undefined, old.ours, unreachable)
   frame.element.style.cssText = old.element.style.cssText
   frame.element.title = old.element.title
   if (popover) win.popovers.set(popover, frame)
