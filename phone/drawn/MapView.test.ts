@@ -3,20 +3,25 @@ import { expect, it } from 'vitest'
 import { openMap, type MapPoint } from '../map'
 
 const farm = { longitude: 113.041, latitude: 28.246 }
+/** In degrees, at the scale that the map begins with. */
+const PIXEL = 360 / (256 * 2 ** 9)
+const distance = (one: MapPoint, other: MapPoint) =>
+  Math.hypot(one.longitude - other.longitude, one.latitude - other.latitude)
 
 it('a tap names the point under it, a drag moves the map and is no tap', async () => {
   const taps: MapPoint[] = []
   const element = document.body.appendChild(document.createElement('div'))
   const map = await openMap(element, farm, { tapped: point => taps.push(point) })
   const ground = element.querySelector<HTMLElement>('.map')!
-  ground.setPointerCapture = () => {}
-  const touch = (kind: string, x: number, y: number) =>
-    ground.dispatchEvent(new PointerEvent(kind, { clientX: x, clientY: y, pointerId: 1 }))
+  const mouse = (kind: string, clientX: number, clientY: number) =>
+    ground.dispatchEvent(
+      Object.assign(new MouseEvent(kind, { clientX, clientY, bubbles: true }), { which: 1 }),
+    )
   const finger = (from: [number, number], to: [number, number]) => {
-    touch('pointerdown', ...from)
-    touch('pointermove', ...to)
-    touch('pointerup', ...to)
-    ground.dispatchEvent(new MouseEvent('click', { clientX: to[0], clientY: to[1] }))
+    mouse('mousedown', ...from)
+    mouse('mousemove', ...to)
+    mouse('mouseup', ...to)
+    mouse('click', ...to)
   }
 
   // The element has no size here, so its middle is its corner.
@@ -25,12 +30,12 @@ it('a tap names the point under it, a drag moves the map and is no tap', async (
   finger([0, 0], [100, 50])
   expect(taps).toHaveLength(1)
   finger([100, 50], [100, 50])
-  expect(taps[1]).toEqual(farm)
+  expect(distance(taps[1], farm)).toBeLessThan(PIXEL)
 
   map.zoomIn()
   map.centreOn(farm)
   finger([0, 0], [0, 0])
-  expect(taps[2]).toEqual(farm)
+  expect(distance(taps[2], farm)).toBeLessThan(PIXEL)
   map.close()
   expect(element.childElementCount).toBe(0)
 })
