@@ -21,7 +21,6 @@ export interface Bars extends Chart {
   valueColor?: string
   valueSize?: number
   showLegend?: boolean
-  animationMs?: number
   minimum?: number
   maximum?: number
   /** Values to compare the bars with. */

@@ -10,9 +10,9 @@ use([BarChart, PieChart, GridComponent, LegendComponent, MarkLineComponent, SVGR
 function draw(area: Area & { within?: HTMLElement }, option: EChartsCoreOption) {
   const element = newArea(area, area.within)
   const chart = init(element)
-  option = { ...option, animation: false }
   const { fontFamily } = getComputedStyle(document.body)
-  chart.setOption({ textStyle: { fontFamily }, ...option })
+  // Figures are there to be read, at once.
+  chart.setOption({ animation: false, textStyle: { fontFamily }, ...option })
   return () => {
     chart.dispose()
     element.remove()
@@ -37,7 +37,6 @@ export const drawPie = ({ slices, showTitles = true, showCentre = false, backgro
 export const drawBars = ({ labels, series, background, ...bars }: Bars) =>
   draw(bars, {
     backgroundColor: background,
-    animationDuration: bars.animationMs ?? 1000,
     legend: { show: bars.showLegend ?? false, right: 8, orient: 'vertical' },
     grid: { left: 12, right: 16, top: 28, bottom: 12, outerBoundsMode: 'same' },
     xAxis: {

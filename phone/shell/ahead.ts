@@ -1,8 +1,7 @@
-/** Fetches the pages' code while nothing else goes on, so that the first opening of a page needs no network. */
+/** Fetches all code of the app while nothing else goes on, so that no page has to ask for some after a tap. */
 interface Chunk {
   file: string
   css?: string[]
-  imports?: string[]
 }
 
 export async function fetchAhead() {
@@ -10,15 +9,13 @@ export async function fetchAhead() {
   const answer = await fetch('/pages.json').catch(() => null)
   if (!answer?.ok) return
   const chunks = (await answer.json()) as Record<string, Chunk>
-  // A set grows while it is walked: the pages, and all that they share.
-  const wanted = new Set(Object.keys(chunks).filter(name => name.includes('/pages/')))
-  for (const name of wanted) for (const shared of chunks[name].imports ?? []) wanted.add(shared)
-  const files = [...wanted].flatMap(name => [chunks[name].file, ...(chunks[name].css ?? [])])
+  const files = Object.values(chunks).flatMap(({ file, css = [] }) => [file, ...css])
   const whenQuiet = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work, 200))
   const next = () => {
     for (const file of files.splice(0, 10)) {
       const link = document.createElement('link')
       link.rel = 'prefetch'
+      // Scripts are asked for with their page's origin; without one the answer would not be theirs.
       link.crossOrigin = ''
       link.href = `/${file}`
       document.head.append(link)

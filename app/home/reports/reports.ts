@@ -32,7 +32,6 @@ const barLooks = {
   background: '#f5f5f5',
   valueColor: '#000000',
   valueSize: 15,
-  animationMs: 1800,
   minimum: 0,
 }
 const BAR_COLOR = '#84f5d9'
