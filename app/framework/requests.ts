@@ -1,5 +1,5 @@
 /** Requests to the back-end: their addresses and headers, and the way back of each answer. */
-import { closeWindow, confirm, Middle, openWindow, restartApp, toast } from '@phone/page'
+import { closeWindow, confirm, Middle, openWindow, restartApp, run, toast } from '@phone/page'
 import { send, type HttpRequest } from './http'
 import { ExLoader } from './loader'
 import { clearLocalStorage, connectFail, ExApp, recordRequest, REPEAT_MS, say } from './messages'
@@ -74,8 +74,8 @@ function versionedAddress(base: string, { action, params }: Indata) {
   return withoutLast(base + path.filter(part => typeof part === 'string').join('') + query(params), '&')
 }
 
-/** The first "qx_" of an address never reaches the back-end. */
-const withoutMark = (address: string | null) => address && address.replace('qx_', '')
+/** The first "qx_" of an address never reaches the back-end. Behind the "?" stands what users have typed. */
+const withoutMark = (address: string | null) => address && address.replace(/^([^?]*?)qx_/, '$1')
 
 // ---- Headers
 
@@ -358,6 +358,15 @@ export class ExCommunication_v2 {
   }
 }
 
+/** An expired session in the pages of the points and the mall, which may be served apart with a store of their own. */
+function notLogin() {
+  toast('身份信息已过期,请重新登录!', 2000, Middle)
+  clearLocalStorage()
+  run({ window: 'root' }, 'clearLocalStorage')
+  closeWindow()
+  openWindow('QX_login')
+}
+
 /** The edition of the points pages, which are served apart and get farm and token handed over. */
 export class ExCommunication_points {
   constructor(private readonly bizName: string) {}
@@ -380,19 +389,66 @@ export class ExCommunication_points {
       },
       repeated: () => failure(''),
       answered({ result }, text) {
-        if (result === -1) {
-          toast('身份信息已过期,请重新登录!', 2000, Middle)
-          clearLocalStorage()
-          closeWindow()
-          openWindow('QX_login')
-          return
-        }
+        if (result === -1) return notLogin()
         if (result === -9) void ExApp.chckVersionFail()
         success(text, undefined)
       },
       unanswered() {
         void connectFail(SLOW)
         failure('')
+      },
+    })
+  }
+}
+
+/** The mall's edition: whatever isn't accepted is a failure. */
+export class ExCommunication_mall {
+  private readonly base = baseOf('QX_MARK')
+
+  Get = <A>(
+    path: string,
+    record: object,
+    success: (answer: A) => void,
+    failure: (problem: AnyReply) => void,
+  ) => {
+    const pairs = Object.entries(record).filter(([, value]) => value !== undefined && value !== null)
+    const question = pairs.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join('&')
+    this.request({ address: question ? `${path}?${question}` : path }, success, failure)
+  }
+  Post = <A>(
+    path: string,
+    record: object,
+    success: (answer: A) => void,
+    failure: (problem: AnyReply) => void,
+  ) => this.request({ method: 'POST', address: path, body: record }, success, failure)
+
+  private request<A>(
+    request: HttpRequest,
+    success: (answer: A) => void,
+    failure: (problem: AnyReply) => void,
+  ) {
+    const { token, AppVersion, unitId } = headers()
+    ExLoader.Show()
+    void exchange({
+      request: {
+        ...request,
+        address: this.base && `${this.base}/api/${request.address}`,
+        headers: { token, AppVersion, unitId },
+        timeout: 30_000,
+      },
+      isRepeat: () => false,
+      repeated() {},
+      answered(answer) {
+        ExLoader.forcesHide()
+        if (answer.result === 1) return success(answer as never)
+        if (answer.result === -1) notLogin()
+        if (answer.result === -9) void ExApp.chckVersionFail()
+        failure(answer)
+      },
+      unanswered() {
+        ExLoader.forcesHide()
+        void connectFail(SLOW)
+        failure(NO_ANSWER)
       },
     })
   }
@@ -478,7 +534,7 @@ export function accepted<A extends AnyReply>(answer: A, failure?: string) {
 }
 
 /** The usual way to ask: the accepted answer, or null. */
-export const wanted = async <Inputs extends unknown[], A extends AnyReply>(
-  operation: Operation<Inputs, AnswerText<A>>,
+export const wanted = async <Inputs extends unknown[], A>(
+  operation: Operation<Inputs, A>,
   ...inputs: Inputs
-) => accepted((await ask(operation, ...inputs)) as A)
+) => accepted((await ask(operation, ...inputs)) as Parsed<A> & AnyReply)

@@ -1,4 +1,4 @@
-import type { banners, ordersCount } from '@contract/mall'
+import type { allBanners, banners, ordersCount } from '@contract/mall'
 import { ExCommunication } from '@/framework/requests'
 import type { Failure, Success } from './operations'
 
@@ -16,4 +16,6 @@ export class bizMark {
       success,
       failure,
     )
+  getShoppingURL2 = (success: Success<typeof allBanners>, failure: Failure) =>
+    this.exComm.Get({ action: 'item-list', domain: 'banner', version: 'v1', urlType: 5 }, success, failure)
 }

@@ -1,9 +1,9 @@
 import type { Input } from '@contract/action'
-import type { ListPig_v2, updatePigprofile } from '@contract/herd'
+import type { adjustEarTag, ListPig_v2, updatePigprofile } from '@contract/herd'
 import type { sharePricingList } from '@contract/prices'
 import { ExStorage, read } from '@/framework/storage'
 import type { PigCriteria } from './bizSearchParam'
-import { farmId, service, type Failure, type Success } from './operations'
+import { farmId, service, type Failure, type Success, type Value } from './operations'
 
 interface PigListQuery extends PigCriteria {
   pageIndex: number
@@ -81,6 +81,26 @@ export class bizPigManage {
     milestoneId,
     milestoneDate,
   }))
+
+  adjustEarTag = this.register.post('adjustEarTag', (tags: Omit<Input<typeof adjustEarTag>, 'unitId'>) => ({
+    unitId: farmId(),
+    ...tags,
+  }))
+
+  AddPigBuild = this.register.post('LocationReg', description => ({ unitId: farmId(), description }))
+  /** `chosen`: the ticked sows as JSON text. */
+  UpdateBuildId = this.register.post('changeLocation', (chosen: string, locationId: Value) => ({
+    unitId: farmId(),
+    locationId,
+    pigs: (JSON.parse(chosen) as { id: string | number }[]).map(({ id }) => ({ id })),
+  }))
+
+  getUnitAbnormalList = this.register.get('getUnitAbnormalList')
+  /** Pages count from 1. */
+  getAbnormalPigListByEvent = this.register.get(
+    'getAbnormalPigListByEvent',
+    (pageIndex, pageSize, eventId) => ({ eventId, pageIndex, pageSize }),
+  )
 
   getAearPrc = this.register.get('getPigPricing')
   getPriceShare = (gbcode: string, success: Success<typeof sharePricingList>, failure: Failure) => {

@@ -54,6 +54,8 @@ export class bizUser {
   }
   ResetPwd = this.uic.post('ResetPwd', (mobile, key, newPwd) => ({ mobile, key, newPwd }))
 
+  checkPassWord = this.uic.post('VerifyPassword', password => ({ password }))
+
   SearchSales = this.uic.get('SearchSalesList', mobile => ({ mobile }))
   GetSales = this.uic.get('getCustomerManagerList', unitId => ({ unitId }))
   setSalesNexus = this.uic.post('updateCustomerManagerCode', (unitId, managerId, operate) => ({

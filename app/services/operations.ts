@@ -1,20 +1,34 @@
 /** A service object is a list of its operations: each names its action, what callers give, and what is sent of it. */
 import type { EnvKey } from '@contract/account'
 import type { Input, Method, Reply } from '@contract/action'
-import { ExCommunication, type AnswerText, type Indata, type Problem } from '@/framework/requests'
+import {
+  ExCommunication,
+  ExCommunication_mall,
+  ExCommunication_v2,
+  type AnswerText,
+  type AnyReply,
+  type Indata,
+  type Problem,
+} from '@/framework/requests'
 import { currentFarm, ExStorage } from '@/framework/storage'
 import type { StoredKey } from '@/framework/stored'
 
-/** Types alone: the code of these files belongs to the back-end. */
+/** Types alone: the code of these files belongs to the back-end. A new one gets its line here. */
 type Contract =
   | typeof import('@contract/account')
+  | typeof import('@contract/adverts')
+  | typeof import('@contract/chat')
+  | typeof import('@contract/community')
   | typeof import('@contract/disease')
   | typeof import('@contract/herd')
   | typeof import('@contract/home')
   | typeof import('@contract/housing')
   | typeof import('@contract/immune')
+  | typeof import('@contract/mall')
+  | typeof import('@contract/pictures')
   | typeof import('@contract/points')
   | typeof import('@contract/prices')
+  | typeof import('@contract/store')
 type Actions = Contract extends infer Area ? (Area extends unknown ? Area[keyof Area] : never) : never
 
 /** What follows the module in the addresses of its actions. */
@@ -31,60 +45,135 @@ type Known<Sent, All> = Sent & Record<Exclude<keyof Sent, keyof All>, never>
 
 /** Ids and figures as a form holds them; the back-end reads "12" and 12 alike. */
 export type Value = string | number | null
-export type Success<A> = (answer: AnswerText<Reply<A>>) => void
+/** Services with versions of their own answer with records, all others with texts. */
+type Form = 'text' | 'record'
+export type Success<A, F extends Form = 'text'> = (
+  answer: F extends 'text' ? AnswerText<Reply<A>> : Reply<A>,
+) => void
 export type Failure = (problem: Problem) => void
-type Operation<Given extends unknown[], A> = (
-  ...all: [...given: Given, success: Success<A>, failure: Failure]
+type Operation<Given extends unknown[], A, F extends Form> = (
+  ...all: [...given: Given, success: Success<A, F>, failure: Failure]
 ) => void
 
-interface Rows<Domain extends string, M extends Method> {
+/** Fields of a POST that stand in its address instead of its body. */
+type InAddress<Domain extends string, Name extends string> = (keyof Fields<Domain, Name>)[]
+interface Rows<Domain extends string, M extends Method, F extends Form> {
   /** Sends the caller's record as it is; an action without fields takes none. */
   <Name extends Names<Domain, M>>(
     action: Name,
+    fields?: undefined,
+    inAddress?: InAddress<Domain, Name>,
   ): Operation<
     keyof Fields<Domain, Name> extends never ? [] : [record: Fields<Domain, Name>],
-    Named<Domain, Name>
+    Named<Domain, Name>,
+    F
   >
   /** `fields` says what is sent, in this order. */
   <Name extends Names<Domain, M>, Given extends Value[], Sent extends Fields<Domain, Name>>(
     action: Name,
     fields: (...given: Given) => Known<Sent, Fields<Domain, Name>>,
-  ): Operation<Given, Named<Domain, Name>>
-  <Name extends Names<Domain, M>, Given extends object, Sent extends Fields<Domain, Name>>(
+    inAddress?: InAddress<Domain, Name>,
+  ): Operation<Given, Named<Domain, Name>, F>
+  /** The same for records and lists, whose types `fields` names itself. */
+  <Name extends Names<Domain, M>, Given extends unknown[], Sent extends Fields<Domain, Name>>(
     action: Name,
-    fields: (record: Given) => Known<Sent, Fields<Domain, Name>>,
-  ): Operation<[record: Given], Named<Domain, Name>>
+    fields: (...given: Given) => Known<Sent, Fields<Domain, Name>>,
+    inAddress?: InAddress<Domain, Name>,
+  ): Operation<Given, Named<Domain, Name>, F>
 }
 
-/** Versioned addresses ("v1/...") have no ending, and take fields such as `:id` into their path. */
-function question(action: string, fields: object): Indata {
-  if (!/^v\d/.test(action)) return { action, params: [fields] }
+/** Takes fields such as `:id` into the path; the others are left. */
+function intoPath(action: string, fields: object) {
   const rest = new Map(Object.entries(fields))
-  const path = action.replace(/:(\w+)/g, (_, name) => {
-    const value = encodeURIComponent(rest.get(name))
+  const path = action.replace(/:(\w+)\??/g, (_, name) => {
+    const value = encodeURIComponent(rest.get(name) ?? '')
     rest.delete(name)
     return value
   })
-  return { action: `/${path}`, params: rest.size ? [Object.fromEntries(rest)] : undefined, urlType: 6 }
+  return { path, rest: Object.fromEntries(rest) }
 }
-const command = (action: string, reqData: object): Indata =>
-  /^v\d/.test(action) ? { action: `/${action}`, reqData, urlType: 6 } : { action, reqData }
+
+/** Versioned addresses ("v1/...") have no ending. */
+const isVersioned = (action: string) => /^v\d/.test(action)
+function question(action: string, fields: object): Indata {
+  if (!isVersioned(action)) return { action, params: [fields] }
+  const { path, rest } = intoPath(action, fields)
+  return { action: `/${path}`, params: Object.keys(rest).length ? [rest] : undefined, urlType: 6 }
+}
+function command(action: string, fields: object, inAddress?: string[]): Indata {
+  const address: Indata = isVersioned(action) ? { action: `/${action}`, urlType: 6 } : { action }
+  if (!inAddress) return { ...address, reqData: fields }
+  const [pairs, body] = [true, false].map(wanted =>
+    Object.fromEntries(Object.entries(fields).filter(([name]) => inAddress.includes(name) === wanted)),
+  )
+  return { ...address, params: [pairs], reqData: body }
+}
+
+interface Service<Domain extends string, F extends Form, Requests> {
+  exComm: Requests
+  get: Rows<Domain, 'GET', F>
+  post: Rows<Domain, 'POST', F>
+}
 
 /** The operations need no `this`, so that pages can hand them on: `ask(records.addBorn, ...)`. */
-export function service<Domain extends string>(environment: EnvKey, domain: Domain) {
-  const exComm = new ExCommunication(environment, domain)
+export function service<Domain extends string>(
+  environment: EnvKey,
+  domain: Domain,
+): Service<Domain, 'text', ExCommunication>
+export function service<Domain extends string>(
+  environment: EnvKey,
+  domain: Domain,
+  Requests: typeof ExCommunication_v2,
+): Service<Domain, 'record', ExCommunication_v2>
+export function service(
+  environment: EnvKey,
+  domain: string,
+  Requests: typeof ExCommunication | typeof ExCommunication_v2 = ExCommunication,
+) {
+  const exComm = new Requests(environment, domain)
   const rows =
-    (send: typeof exComm.Get, indata: typeof question) =>
-    (action: string, fields = (...given: unknown[]) => given[0] ?? {}) =>
+    (send: (indata: Indata, success: never, failure: Failure) => void, indata: typeof command) =>
+    (action: string, fields = (...given: unknown[]) => given[0] ?? {}, inAddress?: string[]) =>
     (...all: unknown[]) => {
-      const [success, failure] = all.splice(-2) as [Success<unknown>, Failure]
-      send(indata(action, fields(...all)), success, failure)
+      const [success, failure] = all.splice(-2)
+      send(indata(action, fields(...all), inAddress), success as never, failure as Failure)
     }
-  return {
-    exComm,
-    get: rows(exComm.Get, question) as Rows<Domain, 'GET'>,
-    post: rows(exComm.Post, command) as Rows<Domain, 'POST'>,
-  }
+  return { exComm, get: rows(exComm.Get, question), post: rows(exComm.Post, command) } as never
+}
+
+type MallNames<M extends Method, A = Actions> = A extends { path: `/api/${infer Name}`; method: M }
+  ? Name
+  : never
+type OfMall<Name extends string> = Extract<Actions, { path: `/api/${Name}` }>
+type MallRow<M extends Method> = <Name extends MallNames<M>>(
+  path: Name,
+) => (
+  record: Input<OfMall<Name>>,
+  success: (answer: Reply<OfMall<Name>>, sent: string) => void,
+  failure: (problem: AnyReply, sent: string) => void,
+) => void
+
+/**
+ * The mall's actions, by what follows "/api/": `mall().get('product/detail/:sn')`. Both callbacks get the caller's
+ * record back as text.
+ */
+export function mall(): { get: MallRow<'GET'>; post: MallRow<'POST'> } {
+  const exComm = new ExCommunication_mall()
+  type Callback = (answer: AnyReply, sent: string) => void
+  const rows =
+    (send: typeof exComm.Get) =>
+    (action: string) =>
+    (record: object, success: Callback, failure: Callback) => {
+      const { path, rest } = intoPath(action, record)
+      const sent = JSON.stringify(record)
+      send<AnyReply>(
+        path,
+        rest,
+        answer => success(answer, sent),
+        problem => failure(problem, sent),
+      )
+    }
+  return { get: rows(exComm.Get), post: rows(exComm.Post) } as never
 }
 
 /** The farm at the moment of asking: the user may have changed it since the page opened. */

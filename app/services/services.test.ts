@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { ask } from '@/framework/requests'
+import { ask, ExCommunication_v2 } from '@/framework/requests'
 import { write } from '@/framework/storage'
 import { bizPigFarm } from './bizPigFarm'
 import { bizPigManage } from './bizPigManage'
@@ -8,7 +8,7 @@ import { bizPigRec } from './bizPigRec'
 import { bizSearchParam } from './bizSearchParam'
 import { bizTask } from './bizTask'
 import { bizUser } from './bizUser'
-import { service } from './operations'
+import { mall, service } from './operations'
 
 vi.mock('@phone/page', () => ({}))
 
@@ -182,4 +182,37 @@ it('takes the fields that an address names into its path, and the others behind 
   const records = service('QX_PigRecord2', 'diseases').get('v1/list/:disObjType')
   await ask(records, { disObjType: 1, page: 0, size: 10 })
   expect(address()).toBe('diseases/v1/list/1?page=0&size=10')
+})
+
+it('sends the pairs of a comment in its address, as they were typed', async () => {
+  write('QX_CMS_ADV', { api: 'http://farm' })
+  const bulletin = service('QX_CMS_ADV', 'bulletin', ExCommunication_v2)
+  const comment = bulletin.post(
+    'v2/save-blog-comment',
+    (targetId, commentContent) => ({ targetId, targetUserId: '', commentContent }),
+    ['targetId', 'targetUserId', 'commentContent'],
+  )
+  await ask(comment, 7, '联系qx_888 & 好')
+  const typed = new URL(fetched.mock.lastCall![0])
+  expect([typed.pathname, typed.searchParams.get('commentContent')]).toEqual([
+    '/api//bulletin/v2/save-blog-comment',
+    '联系qx_888 & 好',
+  ])
+  expect(body()).toEqual({})
+})
+
+it('asks the mall at plain addresses, and tells a refusal as a failure with what was sent', async () => {
+  write('QX_MARK', { api: 'http://farm' })
+  const { get, post } = mall()
+  await ask(get('product/detail/:sn'), { sn: 'A 1' })
+  expect(address()).toBe('product/detail/A%201')
+  await ask(get('order/list:stateCode'), { stateCode: '2,3', page: 0, size: 10 })
+  expect(address()).toBe('order/list2%2C3?page=0&size=10')
+
+  fetched.mockResolvedValueOnce(new Response('{"result":0,"msg":"订单状态已变化"}'))
+  const failed = vi.fn()
+  post('order/refund')({ orderNumber: '12' }, vi.fn(), failed)
+  await vi.waitFor(() =>
+    expect(failed).toHaveBeenCalledWith({ result: 0, msg: '订单状态已变化' }, '{"orderNumber":"12"}'),
+  )
 })
