@@ -1,4 +1,5 @@
 /** The rows from which the shared lists let the user choose. */
+import { run } from '@phone/page'
 import { HouseType, houseTypeNames } from '@contract/codes'
 import type { ConditionDatas } from '@/framework/codes'
 import { say } from '@/framework/messages'
@@ -15,8 +16,9 @@ export interface Row {
 /** What an opener leaves under `PopName` for the next list. */
 export interface Question {
   popName: string
-  /** The opener's window, and its function that gets the choice. */
+  /** The opener's window and popover ("" for the window itself), and its function that gets the choice. */
   callName?: string
+  callPopover?: string
   callFunc?: string
   /** "empty2" culling reasons, "empty3" death reasons, else the answer of a dictionary request. */
   reasonData?: string
@@ -24,18 +26,6 @@ export interface Question {
   immuneData?: string
   /** A house field that takes the choice itself. */
   locatInputId?: string
-}
-
-export const titles: Record<string, string> = {
-  status: '健康状态',
-  milestone: '生产状态',
-  location: '栋舍信息',
-  variety: '品种信息',
-  typeselec: '猪种类',
-  leaveReason: '离场原因',
-  boardReason: '寄养原因',
-  immuneList: '疫苗列表',
-  houseType: '舍栏类型',
 }
 
 /** Dictionaries of reasons, by their `keyId`. */
@@ -66,47 +56,86 @@ type Reasons = Answer<{ reason: { id: number; valData: string }[] }>
 const reasons = (answer: Reasons) =>
   rowsIn(answer, data => data.reason.map(({ id, valData }) => ({ id, label: valData })))
 
-export async function rowsFor({ popName, reasonData = '', immuneData = '' }: Question): Promise<Row[]> {
-  const pigs = new bizPigManage()
-  const { searchDiction } = new bizPigRec()
-  switch (popName) {
-    case 'status':
-      return (
-        stored('statusList') ??
-        rowsIn(await ask(pigs.ListPigState), data =>
-          data.map(({ id, statusName }) => ({ id, label: statusName })),
-        )
-      )
-    case 'milestone':
-      return (
-        // A merged stage such as "6,7,8,9" stands for its first.
-        stored('milestoneList')?.map(({ id, label }) => ({ id: String(id).split(',')[0], label })) ??
-        rowsIn(await ask(pigs.ListPigMilestone), data => data.map(({ id, name }) => ({ id, label: name })))
-      )
-    case 'location':
-      return (
-        stored('locationList') ??
-        rowsIn(await ask(pigs.ListBuildingMsg), data => data.map(({ id, desc }) => ({ id, label: desc })))
-      )
-    case 'variety':
-      return rowsIn(await ask(pigs.ListPigVariety), data =>
+interface List {
+  title: string
+  rows(question: Question): Row[] | Promise<Row[]>
+  /** A row of its own above the list, and the window that it opens. */
+  extra?: { label: string; window: string }
+}
+
+const pigs = () => new bizPigManage()
+const dictionary = (keyId: number) => ask(new bizPigRec().searchDiction, keyId)
+
+export const lists = {
+  status: {
+    title: '健康状态',
+    rows: async () =>
+      stored('statusList') ??
+      rowsIn(await ask(pigs().ListPigState), data =>
+        data.map(({ id, statusName }) => ({ id, label: statusName })),
+      ),
+  },
+  milestone: {
+    title: '生产状态',
+    rows: async () =>
+      // A merged stage such as "6,7,8,9" stands for its first.
+      stored('milestoneList')?.map(({ id, label }) => ({ id: String(id).split(',')[0], label })) ??
+      rowsIn(await ask(pigs().ListPigMilestone), data => data.map(({ id, name }) => ({ id, label: name }))),
+  },
+  location: {
+    title: '栋舍信息',
+    rows: async () =>
+      stored('locationList') ??
+      rowsIn(await ask(pigs().ListBuildingMsg), data => data.map(({ id, desc }) => ({ id, label: desc }))),
+  },
+  variety: {
+    title: '品种信息',
+    rows: async () =>
+      rowsIn(await ask(pigs().ListPigVariety), data =>
         data.map(({ id, varName }) => ({ id, label: varName })),
-      )
-    case 'typeselec':
-      return pigKinds
-    case 'houseType':
-      return houseTypes
-    case 'leaveReason':
-      if (reasonData === 'empty3') return reasons(await ask(searchDiction, Death))
-      if (reasonData === 'empty2') return reasons(await ask(searchDiction, Culling))
+      ),
+  },
+  typeselec: { title: '猪种类', rows: () => pigKinds },
+  houseType: { title: '舍栏类型', rows: () => houseTypes },
+  leaveReason: {
+    title: '离场原因',
+    async rows({ reasonData = '' }) {
+      if (reasonData === 'empty3') return reasons(await dictionary(Death))
+      if (reasonData === 'empty2') return reasons(await dictionary(Culling))
       return reasons(JSON.parse(reasonData))
-    case 'boardReason':
-      return reasons(await ask(searchDiction, Fostering))
-    case 'immuneList':
-      return rowsIn(JSON.parse(immuneData) as Answer<{ obj: { id: number; vaccineName: string }[] }>, data =>
+    },
+  },
+  boardReason: { title: '寄养原因', rows: async () => reasons(await dictionary(Fostering)) },
+  immuneList: {
+    title: '疫苗列表',
+    rows: ({ immuneData = '' }) =>
+      rowsIn(JSON.parse(immuneData) as Answer<{ obj: { id: number; vaccineName: string }[] }>, data =>
         data.obj.map(({ id, vaccineName }) => ({ id, label: vaccineName })),
-      )
-    default:
-      return []
+      ),
+    extra: { label: '自定义疫苗', window: 'QX_imVaccine' },
+  },
+} satisfies Record<string, List>
+export type ListName = keyof typeof lists
+
+export const listOf = (question: Question): List =>
+  (lists as Record<string, List>)[question.popName] ?? { title: '', rows: () => [] }
+
+/** A list that can't be made stays empty under its title: what the opener left is none, for one. */
+export async function rowsFor(question: Question) {
+  try {
+    return await listOf(question).rows(question)
+  } catch {
+    return []
   }
+}
+
+/** Gives the choice to the page that asked. */
+export function handBack(
+  { popName, callName = '', callPopover, callFunc = '' }: Question,
+  { id, label }: Row,
+) {
+  const choice = { type: popName, content: label.trim(), id }
+  if (callFunc === 'changem') return run({ window: 'QX_Pigmileage' }, 'selectMileStone', choice)
+  const popover = callPopover ?? (callName === 'QX_houseAdd' ? 'QX_houseAdd_content' : 'content')
+  run({ window: callName, popover }, callFunc, JSON.stringify(choice))
 }

@@ -1,5 +1,6 @@
 /** Asks one of the shared lists; the choice comes back to this page by name. */
 import { expose, here } from '@phone/page'
+import type { ListName, Question } from '@/services/pickLists'
 import { openPop } from '../popups'
 import { write } from '../storage'
 
@@ -11,9 +12,13 @@ export interface Choice {
 
 /** `handler` is the name by which the list gives its answer; `more` is what some lists need besides. */
 export function usePick(handler: string, heard: (choice: Choice) => void) {
-  expose({ [handler]: (text: string) => heard(JSON.parse(text) as Choice) })
-  return (popName: string, more: Record<string, unknown> = {}) => {
-    write('PopName', { popName, callFunc: handler, callName: here.window, ...more })
+  // The stage adjustment gets the record itself.
+  expose({
+    [handler]: (answer: string | Choice) => heard(typeof answer === 'string' ? JSON.parse(answer) : answer),
+  })
+  return (popName: ListName, more: Partial<Question> = {}) => {
+    const asker = { callName: here.window, callPopover: here.popover, callFunc: handler }
+    write('PopName', { popName, ...asker, ...more })
     openPop(popName === 'location' ? 'QX_readWritePop' : 'QX_generalPop')
   }
 }

@@ -87,7 +87,7 @@ describe('the list of choices', () => {
     expect(handedBack()[2]).toMatchObject({ content: '疾病', id: 16 })
   })
 
-  it('gives the stage adjustment a record, and the house form its own body', async () => {
+  it('finds the asker: the stage adjustment, a body of its own name, a window without a body', async () => {
     localStorage.conditionDatas = JSON.stringify(filters)
     write('PopName', { popName: 'milestone', callName: 'QX_Pigmileage', callFunc: 'changem' })
     await open(QX_generalPop)
@@ -101,6 +101,13 @@ describe('the list of choices', () => {
     await open(QX_generalPop)
     await tap('育成')
     expect(handedBack()[0]).toEqual({ window: 'QX_houseAdd', popover: 'QX_houseAdd_content' })
+
+    leave()
+    phone.run.mockClear()
+    write('PopName', { popName: 'typeselec', callName: 'QX_house', callPopover: '', callFunc: 'choose' })
+    await open(QX_generalPop)
+    await tap('母猪')
+    expect(handedBack()[0]).toEqual({ window: 'QX_house', popover: '' })
   })
 
   it('says why the server gives no list', async () => {
