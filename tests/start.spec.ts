@@ -47,7 +47,7 @@ test('a new user registers with a code from a text message, sets the farm up and
   await form.getByRole('button', { name: '注册' }).click()
   await expect(phone.toast('两次密码不一致')).toBeVisible()
   await form.getByPlaceholder('请确认您的密码').fill('pigfarm_123')
-  await form.getByRole('button', { name: '注册' }).click()
+  await form.getByPlaceholder('请确认您的密码').press('Enter')
 
   const farm = phone.on('QX_pigfarm_manage/content')
   await farm.getByLabel('猪场名称').fill('新芽猪场')

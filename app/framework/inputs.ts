@@ -6,8 +6,17 @@ export const PUB_trim = (text: string) => text.trim()
 export const replace_tags = (text: string, pattern: string, replacement: string) =>
   text.replace(new RegExp(pattern, 'g'), replacement)
 
-export const onlyNumber = (text: string) => text.replace(/[^\d.]/g, '')
+/** Digits with one decimal point at most. */
+export const onlyNumber = (text: string) =>
+  text
+    .replace(/[^\d.]/g, '')
+    .replace(/\./g, (point, at, all: string) => (all.indexOf('.') === at ? point : ''))
 export const onlyDigits = (text: string) => text.replace(/\D/g, '')
+/** A whole number from `least`, lowered to `most`. Any other text, such as 007, leaves the field empty. */
+export const whole =
+  (least: 0 | 1, most = Infinity) =>
+  (text: string) =>
+    /^(0|[1-9]\d*)$/.test(text) && Number(text) >= least ? String(Math.min(Number(text), most)) : ''
 export const onlyEarTag = (text: string) => text.replace(/[^\w\u4e00-\u9fa5-]/g, '')
 
 export const isPhone = (text: string) =>

@@ -6,6 +6,7 @@ import type { EnvEntry, LoginReply } from '@contract/account'
 import type { PigCriteria } from '@/services/bizSearchParam'
 import type { Question } from '@/services/pickLists'
 import type { ConditionDatas } from './codes'
+import type { ReturnAddress } from './form/day'
 import type { LastRequest } from './messages'
 import type { PigFarm, PigFarmConfig } from './storage'
 
@@ -115,7 +116,7 @@ export const keys = {
   PopName: handOver<Question>(),
   remindPop: handOver(),
   functionName: handOver(),
-  datePickerSet: handOver(),
+  datePickerSet: handOver<ReturnAddress>(),
   chooseBeginDate: handOver(),
   endDate: handOver(),
   defaultDate: handOver(),

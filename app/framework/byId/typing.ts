@@ -1,5 +1,5 @@
 /** What may be typed into a field of the page. */
-import { isPhone, lengthProblem, onlyEarTag, onlyNumber, PHONE_LENGTH } from '../inputs'
+import { isPhone, lengthProblem, onlyEarTag, PHONE_LENGTH } from '../inputs'
 import { say } from '../messages'
 import { addObjType, fieldOf, removeObjType, removeType, setField } from './elements'
 
@@ -9,7 +9,8 @@ const filter = (keep: (text: string) => string) => (field: Field) => {
   const element = fieldOf(field)
   if (element) setField(element, keep(element.value))
 }
-export const PUB_numInput = filter(onlyNumber)
+/** Leaves every decimal point in place. */
+export const PUB_numInput = filter(text => text.replace(/[^\d.]/g, ''))
 export const earTagInput = filter(onlyEarTag)
 export const PUB_Clear = filter(() => '')
 
