@@ -6,7 +6,7 @@ import { write } from './framework/storage'
 
 export const phone = vi.mocked(page)
 
-let leave = () => {}
+export let leave = () => {}
 /** With the properties that a component's page would give it. */
 export function open(page: Component, properties?: Record<string, unknown>) {
   const app = createApp(page, properties)

@@ -1,22 +1,12 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createApp, nextTick } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { write } from '@/framework/storage'
+import { open, phone, said, signInAs } from '@/testPage'
 import QX_pigfarm_manage_content from './pages/QX_pigfarm_manage_content.vue'
 
-const phone = vi.hoisted(() => ({
-  here: { window: 'QX_pigfarm_manage', popover: 'content' },
-  Middle: 5,
-  alert: vi.fn(async () => 0),
-  toast: vi.fn(),
-  openWindow: vi.fn(),
-  closeWindow: vi.fn(),
-  expose: vi.fn(),
-  publish: vi.fn(),
-  subscribe: vi.fn(),
-  networkState: async () => '1',
-}))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+Object.assign(phone.here, { window: 'QX_pigfarm_manage', popover: 'content' })
 
 const farm = {
   unitName: '青山猪场',
@@ -51,11 +41,8 @@ async function server(address: string) {
 }
 const accepted = { result: 1, data: 7 }
 
-let close: () => void
-async function open() {
-  const app = createApp(QX_pigfarm_manage_content)
-  app.mount(document.body)
-  close = () => app.unmount()
+async function openProfile() {
+  open(QX_pigfarm_manage_content)
   await vi.waitFor(() => expect(document.querySelector('#Loader:not(.uhide)')).toBeNull())
   sent.length = 0
 }
@@ -68,15 +55,12 @@ async function type(name: string, text: string) {
 }
 const save = () => document.querySelector<HTMLButtonElement>('.main-button')!.click()
 const moment = () => new Promise(resolve => setTimeout(resolve, 50))
-const said = () => phone.toast.mock.lastCall?.[0]
 const dialogs = () => (phone.alert.mock.calls as unknown[][]).map(([, text]) => text)
 
 beforeEach(() => {
-  vi.clearAllMocks()
   vi.stubGlobal('fetch', server)
-  localStorage.clear()
   write('QX_PigRecord', { api: 'http://farm' })
-  write('UserInfo', { Role: [{ role_code: 'ORG_PG_ADMIN' }] })
+  signInAs('ORG_PG_ADMIN')
   write('pigfarm', { curPigfarmId: '7' })
   answers = {
     ListUnits: { result: 1, data: [farm] },
@@ -85,7 +69,6 @@ beforeEach(() => {
     updateUnitsBreedingTemp: accepted,
   }
 })
-afterEach(() => close())
 
 describe('a form that is not complete', () => {
   it.each([
@@ -96,7 +79,7 @@ describe('a form that is not complete', () => {
     [{ pregnantDays: '111', lactationDays: '35', estrusBreedingDays: '250' }, '妊娠天数不能小于112天'],
     [{ fattenDays: '', contact: ' ' }, '请填写联系人!'],
   ])('with %o is told "%s" and sends nothing', async (typed, text) => {
-    await open()
+    await openProfile()
     for (const [name, value] of Object.entries(typed)) await type(name, value)
     save()
     expect(said()).toBe(text)
@@ -104,7 +87,7 @@ describe('a form that is not complete', () => {
   })
 
   it('takes no signs in the name, no long name, and no blank for a change', async () => {
-    await open()
+    await openProfile()
     await type('name', '青山猪场!')
     expect(field('name').value).toBe('青山猪场')
     await type('contact', '张三 ')
@@ -123,7 +106,7 @@ describe('saving name and days at once', () => {
     ['the name gets no answer', { UpdateUnits: undefined }, []],
   ])('is no success when %s', async (_, more, texts) => {
     Object.assign(answers, more)
-    await open()
+    await openProfile()
     await type('name', '新名')
     await type('fattenDays', '170')
     save()
@@ -138,7 +121,7 @@ describe('saving name and days at once', () => {
     let answerName = (_: unknown) => {}
     answers.UpdateUnits = new Promise(resolve => (answerName = resolve))
     answers.updateUnitsBreedingTemp = refused
-    await open()
+    await openProfile()
     await type('name', '新名')
     await type('fattenDays', '170')
     save()
@@ -159,7 +142,7 @@ describe('saving name and days at once', () => {
 })
 
 it('sends a value again that was taken back after a lost answer', async () => {
-  await open()
+  await openProfile()
   answers.UpdateUnits = undefined
   await type('name', '新名')
   save()
@@ -174,7 +157,7 @@ it('sends a value again that was taken back after a lost answer', async () => {
 })
 
 it('without a network speaks of that, and not of the region', async () => {
-  await open()
+  await openProfile()
   answers.regeo = undefined
   await type('name', '新名')
   save()
@@ -185,7 +168,7 @@ it('without a network speaks of that, and not of the region', async () => {
 
 it('lets a farm with fixed days change its pregnancy days alone', async () => {
   answers.ListUnits = { result: 1, data: [{ ...farm, isEnableUpdateDays: 0 }] }
-  await open()
+  await openProfile()
   expect(
     [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
       .filter(input => input.readOnly)
@@ -206,7 +189,7 @@ it('lets a farm with fixed days change its pregnancy days alone', async () => {
 
 it('can be loaded again after a network fault, so that nobody has to guess its days', async () => {
   answers.ListUnits = undefined
-  await open()
+  await openProfile()
   expect(field('lactationDays').value).toBe('')
   answers.ListUnits = { result: 1, data: [farm] }
   document.querySelector<HTMLButtonElement>('button.again')!.click()

@@ -1,27 +1,12 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createApp } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PigListItem } from '@contract/herd'
 import { read, write } from '@/framework/storage'
+import { open, phone, runHere } from '@/testPage'
 import QX_pig_search_content from './pages/QX_pig_search_content.vue'
 import { chooseAmong, chosenSows, showHerd, useSowPicker, type PickerMode } from './picker'
 
-const phone = vi.hoisted(() => {
-  const channels = new Map<string, (message: string) => void>()
-  return {
-    channels,
-    subscribe: (name: string, heard: (message: string) => void) => channels.set(name, heard),
-    publish: (name: string, message: string) => channels.get(name)?.(message),
-    run: vi.fn(),
-    expose: vi.fn(),
-    openWindow: vi.fn(),
-    onReturn: vi.fn(),
-    toast: vi.fn(),
-    networkState: async () => '1',
-    Middle: 5,
-  }
-})
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
 
 const sow = (pigId: number, more: Partial<PigListItem> = {}) => ({
   pigId,
@@ -54,21 +39,14 @@ const request = async (count: number) => {
   return requests[count - 1]
 }
 
-let close = () => {}
-function openList() {
-  const app = createApp(QX_pig_search_content)
-  app.mount(document.body)
-  close = () => app.unmount()
-}
+const openList = () => open(QX_pig_search_content)
 const cards = () => [...document.querySelectorAll('.earTag')].map(tag => tag.textContent)
 const shown = (...tags: string[]) => vi.waitFor(() => expect(cards()).toEqual(tags))
 const tap = (part: string) => document.querySelector<HTMLElement>(part)!.click()
-const reload = () => phone.expose.mock.lastCall![0].ReLoadPage() as void
+const reload = () => runHere('ReLoadPage')
 
 const noRows = { contentId: '', dataArray: [] }
 beforeEach(() => {
-  localStorage.clear()
-  vi.clearAllMocks()
   write('QX_PigRecord', { api: 'http://farm' })
   write('conditionDatas', {
     statusList: noRows,
@@ -84,7 +62,6 @@ beforeEach(() => {
       ),
   )
 })
-afterEach(() => close())
 
 describe('a form that needs a sow', () => {
   it.each<[mode: PickerMode, left: string, times: number]>([

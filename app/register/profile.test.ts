@@ -1,17 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { createApp } from 'vue'
 import { write } from '@/framework/storage'
+import { open, phone, runHere } from '@/testPage'
 import QX_pig_info_content from './pages/QX_pig_info_content.vue'
 
-const phone = vi.hoisted(() => ({
-  here: { window: 'QX_pig_info', popover: 'content' },
-  run: vi.fn(),
-  expose: vi.fn(),
-  toast: vi.fn(),
-  Middle: 5,
-}))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+Object.assign(phone.here, { window: 'QX_pig_info', popover: 'content' })
 
 const sow = {
   id: 3,
@@ -37,16 +31,13 @@ beforeEach(() => {
     )
   })
   for (const key of ['QX_PigRecord', 'QX_EP'] as const) write(key, { api: 'http://farm' })
-  write('UserInfo', { Role: [] })
   localStorage.setItem('pig_id', '3')
 })
 
 it('saves only what has changed, and shows her own values again when that is refused', async () => {
-  createApp(QX_pig_info_content).mount(document.body)
+  open(QX_pig_info_content)
   const inputs = () => [...document.querySelectorAll<HTMLInputElement>('input, textarea')]
   const values = () => inputs().map(input => input.value)
-  const runHere = (name: string) =>
-    Object.assign({}, ...phone.expose.mock.calls.map(([functions]) => functions))[name]()
   const said = (text: string) => vi.waitFor(() => expect(phone.toast.mock.lastCall?.[0]).toBe(text))
   const type = (field: number, text: string) => {
     inputs()[field].value = text

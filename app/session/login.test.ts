@@ -1,30 +1,11 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createApp, nextTick } from 'vue'
+import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { open, said } from '@/testPage'
 import QX_login_content from './pages/QX_login_content.vue'
 import QX_userRegister_content from './pages/QX_userRegister_content.vue'
 
-const phone = vi.hoisted(() => ({
-  Middle: 5,
-  toast: vi.fn(),
-  run: vi.fn(),
-  expose: vi.fn(),
-  openWindow: vi.fn(),
-  publish: vi.fn(),
-}))
-vi.mock('@phone/page', () => phone)
-
-let leave: () => void
-function open(page: object) {
-  const app = createApp(page)
-  app.mount(document.body)
-  leave = () => app.unmount()
-}
-beforeEach(() => {
-  vi.clearAllMocks()
-  localStorage.clear()
-})
-afterEach(() => leave())
+vi.mock('@phone/page')
 
 const field = (placeholder: string) =>
   document.querySelector<HTMLInputElement>(`input[placeholder="${placeholder}"]`)!
@@ -71,6 +52,6 @@ it.each([
   const mobile = field('请输入您手机号')
   await type(mobile, pasted)
   await nextTick()
-  expect(phone.toast).toHaveBeenCalledWith(problem, 2000, 5)
+  expect(said()).toBe(problem)
   expect(mobile.value).toBe('')
 })

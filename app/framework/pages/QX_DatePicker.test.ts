@@ -1,27 +1,18 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createApp, nextTick } from 'vue'
+import { nextTick } from 'vue'
+import { open, phone } from '@/testPage'
 import QX_DatePicker from './QX_DatePicker.vue'
 
-const phone = vi.hoisted(() => ({
-  run: vi.fn(),
-  publish: vi.fn(),
-  leavePopover: vi.fn(),
-  closePopover: vi.fn(),
-  onBackKey: vi.fn(),
-}))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
 
 const DAY = 86_400_000
-let leave: () => void
 
 /** Opens the picker with what the opener has stored, and presses a button. */
 async function pick(stored: Record<string, string | number | object>, button = '确认') {
   for (const [key, value] of Object.entries(stored))
     localStorage.setItem(key, typeof value === 'object' ? JSON.stringify(value) : String(value))
-  const app = createApp(QX_DatePicker)
-  app.mount(document.body)
-  leave = () => app.unmount()
+  open(QX_DatePicker)
   await nextTick()
   const pressed = [...document.querySelectorAll('button')].find(found => found.textContent === button)!
   pressed.click()
@@ -30,13 +21,9 @@ async function pick(stored: Record<string, string | number | object>, button = '
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 4, 8, 23), toFake: ['Date'] })
-  vi.clearAllMocks()
   localStorage.clear()
 })
-afterEach(() => {
-  leave()
-  vi.useRealTimers()
-})
+afterEach(() => void vi.useRealTimers())
 
 it.each([
   ['today', {}, '2026-05-08'],

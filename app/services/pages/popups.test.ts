@@ -1,27 +1,19 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createApp, type Component } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { type Component } from 'vue'
 import { write } from '@/framework/storage'
+import { leave, open, phone } from '@/testPage'
 import QX_generalPop from './QX_generalPop.vue'
 import QX_readWritePop from './QX_readWritePop.vue'
 import QX_remindPop from './QX_remindPop.vue'
 
-const phone = vi.hoisted(() => ({
-  Middle: 5,
-  run: vi.fn(),
-  toast: vi.fn(),
-  openWindow: vi.fn(),
-  leavePopover: vi.fn(),
-  closePopover: vi.fn(),
-  onBackKey: vi.fn(),
-}))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
 
-let leave: () => void
-async function open(page: Component, ready = () => expect(document.querySelector('button')).not.toBeNull()) {
-  const app = createApp(page)
-  app.mount(document.body)
-  leave = () => app.unmount()
+async function openPop(
+  page: Component,
+  ready = () => expect(document.querySelector('button')).not.toBeNull(),
+) {
+  open(page)
   await vi.waitFor(ready)
 }
 /** Twice, as impatient fingers do. */
@@ -34,17 +26,14 @@ function tap(text: string) {
 const handedBack = () => {
   expect(phone.run).toHaveBeenCalledOnce()
   const [target, name, choice] = phone.run.mock.calls[0]
-  return [target, name, JSON.parse(choice)]
+  return [target, name, JSON.parse(String(choice))]
 }
 
 const fetched = vi.fn()
 beforeEach(() => {
-  vi.clearAllMocks()
   vi.stubGlobal('fetch', fetched)
-  localStorage.clear()
   for (const key of ['QX_EP', 'QX_PigRecord'] as const) write(key, { api: 'http://farm' })
 })
-afterEach(() => leave())
 
 const rows = (titles: Record<string, string>) => ({
   contentId: '',
@@ -67,7 +56,7 @@ describe('the list of choices', () => {
   ])('hands back %s, once', async (_, popName, content, id) => {
     localStorage.conditionDatas = JSON.stringify(filters)
     write('PopName', { ...form, popName })
-    await open(QX_generalPop)
+    await openPop(QX_generalPop)
     await tap(content)
     expect(handedBack()).toEqual([body, 'pigseltnbck', { type: popName, content, id }])
     expect(localStorage.getItem('PopName')).toBeNull()
@@ -81,7 +70,7 @@ describe('the list of choices', () => {
     const data = { reason: [{ id: 16, valData: '疾病' }] }
     fetched.mockImplementation(async () => new Response(JSON.stringify({ result: 1, data })))
     write('PopName', { ...form, popName, reasonData })
-    await open(QX_generalPop)
+    await openPop(QX_generalPop)
     await tap('疾病')
     expect(fetched.mock.lastCall![0]).toContain(`searchDict.json?keyId=${keyId}&`)
     expect(handedBack()[2]).toMatchObject({ content: '疾病', id: 16 })
@@ -90,7 +79,7 @@ describe('the list of choices', () => {
   it('finds the asker: the stage adjustment, a body of its own name, a window without a body', async () => {
     localStorage.conditionDatas = JSON.stringify(filters)
     write('PopName', { popName: 'milestone', callName: 'QX_Pigmileage', callFunc: 'changem' })
-    await open(QX_generalPop)
+    await openPop(QX_generalPop)
     await tap('妊娠')
     const choice = { type: 'milestone', content: '妊娠', id: '3' }
     expect(phone.run.mock.calls).toEqual([[{ window: 'QX_Pigmileage' }, 'selectMileStone', choice]])
@@ -98,7 +87,7 @@ describe('the list of choices', () => {
     leave()
     phone.run.mockClear()
     write('PopName', { popName: 'houseType', callName: 'QX_houseAdd', callFunc: 'locAdd.choose' })
-    await open(QX_generalPop)
+    await openPop(QX_generalPop)
     await tap('育成')
     expect(handedBack()[0]).toEqual({ window: 'QX_houseAdd', popover: 'QX_houseAdd_content' })
 
@@ -113,12 +102,12 @@ describe('the list of choices', () => {
   it('says why the server gives no list', async () => {
     fetched.mockImplementation(async () => new Response('{"result":0,"msg":"没有权限"}'))
     write('PopName', { ...form, popName: 'variety' })
-    await open(QX_generalPop, () => expect(phone.toast).toHaveBeenCalledWith('没有权限', 2000, 5))
+    await openPop(QX_generalPop, () => expect(phone.toast).toHaveBeenCalledWith('没有权限', 2000, 5))
   })
 
   it('leads from the vaccines to their management', async () => {
     write('PopName', { ...form, popName: 'immuneList', immuneData: '{"result":1,"data":{"obj":[]}}' })
-    await open(QX_generalPop)
+    await openPop(QX_generalPop)
     await tap('自定义疫苗')
     expect(phone.openWindow.mock.calls).toEqual([['QX_imVaccine']])
   })
@@ -131,7 +120,7 @@ describe('the choice of a house', () => {
   ])('goes to %s', async (_, locatInputId, call) => {
     fetched.mockImplementation(async () => new Response('{"result":1,"data":[{"id":5,"desc":"产房1舍"}]}'))
     write('PopName', { ...form, popName: 'location', locatInputId })
-    await open(QX_readWritePop)
+    await openPop(QX_readWritePop)
     await tap('产房1舍')
     expect(phone.run.mock.calls).toEqual([[body, ...call]])
   })
@@ -145,7 +134,7 @@ describe('a question', () => {
     ['取消', 'cancel'],
   ])('takes the first answer alone: %s', async (button, answer) => {
     write('remindPop', { data, ...asker, sourcePopName: 'QX_houseManage_content' })
-    await open(QX_remindPop)
+    await openPop(QX_remindPop)
     await tap(button)
     const target = { window: 'QX_houseManage', popover: 'QX_houseManage_content' }
     expect(phone.run.mock.calls).toEqual([[target, 'houseManageObj.cbDeletColumn', answer]])

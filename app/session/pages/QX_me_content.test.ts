@@ -1,20 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { createApp } from 'vue'
 import { ExStorage, read, write } from '@/framework/storage'
+import { open, phone } from '@/testPage'
 import QX_me_content from './QX_me_content.vue'
 
-const channels = new Map<string, () => void>()
-const phone = vi.hoisted(() => ({
-  Middle: 5,
-  expose: vi.fn(),
-  publish: vi.fn(),
-  toast: vi.fn(),
-  openWindow: vi.fn(),
-  networkState: async () => '1',
-  subscribe: (name: string, heard: () => void) => void channels.set(name, heard),
-}))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
 
 let checkIn: object | null
 const settled = () => new Promise(resolve => setTimeout(resolve, 20))
@@ -22,11 +12,10 @@ const button = (text: string) =>
   [...document.querySelectorAll<HTMLElement>('button, .van-cell')].find(found =>
     found.textContent!.includes(text),
   )
-async function open(roles: Record<string, string>) {
-  document.body.innerHTML = '<div id="app"></div>'
+async function openTab(roles: Record<string, string>) {
   signInAs(roles)
-  createApp(QX_me_content).mount('#app')
-  channels.get('QX_Me_InitPage')!()
+  open(QX_me_content)
+  phone.publish('QX_Me_InitPage')
   await settled()
 }
 const signInAs = (roles: Record<string, string>) =>
@@ -35,8 +24,6 @@ const signInAs = (roles: Record<string, string>) =>
   })
 
 beforeEach(() => {
-  vi.clearAllMocks()
-  localStorage.clear()
   for (const key of ['QX_POINTS', 'QX_MARK'] as const) write(key, { api: 'http://farm' })
   write('signData', { result: 1, data: { isChecked: false, totalPoints: 35 } })
   const orders = { result: 1, data: { pendingPayment: 1, shipped: 2, pendingComment: 0, completed: 9 } }
@@ -52,15 +39,15 @@ it.each([
   [{ ORG_PIG_VIEW: '观察员', ORG_PG_ADMIN: '管理员' }, '观察员', false],
   [{ ORG_PIG_OPR: '操作员' }, '操作员', false],
 ])('shows the first known role of %j, and the other accounts to owners only', async (roles, name, owner) => {
-  await open(roles)
+  await openTab(roles)
   expect(document.querySelector('.who b')!.textContent).toBe(name)
   expect(Boolean(button('子账号管理'))).toBe(owner)
 })
 
 it('shows the role of whoever signs in while the shell is open', async () => {
-  await open({ ORG_PG_ADMIN: '管理员' })
+  await openTab({ ORG_PG_ADMIN: '管理员' })
   signInAs({ ORG_PIG_VIEW: '观察员' })
-  channels.get('QX_Me_InitPage')!()
+  phone.publish('QX_Me_InitPage')
   await settled()
   expect(button('子账号管理')).toBeUndefined()
 })
@@ -70,7 +57,7 @@ it.each([
   { how: 'refused', answer: { result: 0, msg: '今日已签到' }, label: '签到', opened: true, celebrated: '' },
   { how: 'unanswered', answer: null, label: '未签到', opened: false, celebrated: '' },
 ])('a check-in that is $how', async ({ answer, label, opened, celebrated }) => {
-  await open({ ORG_PG_ADMIN: '管理员' })
+  await openTab({ ORG_PG_ADMIN: '管理员' })
   expect(button('积分')!.textContent).toContain('积分35')
   checkIn = answer
   button('签到')!.click()
@@ -83,7 +70,7 @@ it.each([
 it('a tile opens the orders that it counts', async () => {
   write('appInfo', { appId: 'FLGJ', appVersion: '1' })
   write('pigfarm', { curPigfarmId: '1' })
-  await open({ ORG_PG_ADMIN: '管理员' })
+  await openTab({ ORG_PG_ADMIN: '管理员' })
   button('待收货(2)')!.click()
   expect(phone.openWindow).not.toHaveBeenCalled()
 
