@@ -5,7 +5,7 @@ import type { MapEvents, MapPoint } from '@phone/map'
 import { read } from '@/framework/storage'
 import QX_BaiduMap_content from './pages/QX_BaiduMap_content.vue'
 
-vi.mock('@phone/page', () => ({ openPopover: () => {} }))
+vi.mock('@phone/page')
 let events: Required<MapEvents>
 const locating = vi.fn()
 vi.mock('@phone/map', () => ({

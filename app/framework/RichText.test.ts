@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
+import * as page from '@phone/page'
 import { createApp } from 'vue'
 import RichText from './RichText.vue'
 
-const phone = vi.hoisted(() => ({ openInBrowser: vi.fn() }))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+const phone = vi.mocked(page)
 
 it('keeps what is to be read, and nothing that could act', () => {
   const markup = `<h2 onclick="x()">新料</h2><script>x()</script>

@@ -2,8 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dateAddDays, ExDate, getWeekEndDate, minusDate, PUB_alterDays, PUB_DateDiff, today } from './dates'
 
-const toast = vi.hoisted(() => vi.fn())
-vi.mock('@phone/page', () => ({ toast, Middle: 5 }))
+vi.mock('@phone/page')
 
 // A zone with summer time: in 2018 it began on 25 March and ended on 28 October.
 beforeEach(() => {

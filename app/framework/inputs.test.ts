@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { toast } from '@phone/page'
 import { IsNull, noRepeatClick, PUB_checkNull } from './helpers'
 import { isEmojiCharacter, isPhone, onlyEarTag, onlyNumber } from './inputs'
 
-const toast = vi.hoisted(() => vi.fn())
-vi.mock('@phone/page', () => ({ toast, Middle: 5 }))
+vi.mock('@phone/page')
 
-const said = () => toast.mock.calls.map(([text]) => text)
+const said = () => vi.mocked(toast).mock.calls.map(([text]) => text)
 
 beforeEach(() => {
   localStorage.clear()
-  toast.mockClear()
+  vi.mocked(toast).mockClear()
 })
 
 it.each([

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import * as page from '@phone/page'
 import { ExLoader } from './loader'
 import { ExApp, ExMsg, ExMsg_mall } from './messages'
 
-const phone = vi.hoisted(() => ({ toast: vi.fn(), confirm: vi.fn(), openPopover: vi.fn(), Middle: 5 }))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+const phone = vi.mocked(page)
 
 beforeEach(() => {
   localStorage.clear()

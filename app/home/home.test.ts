@@ -1,26 +1,12 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createApp } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { dateAddDays } from '@/framework/dates'
 import { ExStorage, read, write } from '@/framework/storage'
+import { open, phone, runHere } from '@/testPage'
 import QX_index_content from './pages/QX_index_content.vue'
 
-const channels = new Map<string, (message: unknown) => void>()
-const phone = vi.hoisted(() => ({
-  here: { window: 'QX_index_main', popover: 'QX_index_content' },
-  Middle: 5,
-  run: vi.fn(),
-  expose: vi.fn(),
-  onReturn: vi.fn(),
-  publish: vi.fn(),
-  toast: vi.fn(),
-  openWindow: vi.fn(),
-  closeWindow: vi.fn(),
-  confirm: vi.fn(async () => 0),
-  networkState: async () => '1',
-  subscribe: (name: string, heard: (message: unknown) => void) => void channels.set(name, heard),
-}))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+Object.assign(phone.here, { window: 'QX_index_main', popover: 'QX_index_content' })
 
 const device = dateAddDays(new Date(), 0)
 const tomorrow = dateAddDays(new Date(), 1)
@@ -61,10 +47,7 @@ type Action = keyof ReturnType<typeof farm>
 let answers: Record<Action, object | null | Promise<object>>
 let asked: Action[]
 
-let leave: () => void
 beforeEach(() => {
-  vi.clearAllMocks()
-  localStorage.clear()
   for (const key of ['QX_EP', 'QX_PigRecord', 'QX_POINTS'] as const) write(key, { api: 'http://farm' })
   answers = farm()
   asked = []
@@ -75,15 +58,12 @@ beforeEach(() => {
     if (!answers[action]) throw new Error('no network')
     return new Response(JSON.stringify(await answers[action]))
   })
-  const app = createApp(QX_index_content)
-  app.mount(document.body)
-  leave = () => app.unmount()
+  open(QX_index_content)
 })
-afterEach(() => leave())
 
 const settled = () => new Promise(resolve => setTimeout(resolve, 30))
 async function hear(channel: string, message = '') {
-  channels.get(channel)!(message)
+  for (const [name, heard] of phone.subscribe.mock.calls) if (name === channel) heard(message as never)
   await settled()
 }
 const load = () => hear('indexPageLoad')
@@ -273,14 +253,13 @@ it('an advert over the whole screen is shown once after a start, and only when a
   await load()
   expect(ExStorage.Get('fullAdvInfo')).toBe('')
 
-  const [[{ showAdvert }]] = phone.expose.mock.calls
-  showAdvert()
+  runHere('showAdvert')
   await settled()
   expect(read('fullAdvInfo')).toEqual(advert)
   const shown = [{ window: 'QX_index_main' }, 'openPop', 'QX_AdPositionIdPOP']
   expect(phone.run).toHaveBeenLastCalledWith(...shown)
   phone.run.mockClear()
-  showAdvert()
+  runHere('showAdvert')
   await settled()
   expect(phone.run).not.toHaveBeenCalled()
 })
@@ -305,7 +284,7 @@ it.each([
   Object.assign(answers, { 'item-list-without-code': { result: 1, data: { obj: [banner] } } })
   await load()
   expect(document.querySelector('img[alt="开春团购"]')).toBeNull()
-  phone.expose.mock.calls[0][0].showBanner()
+  runHere('showBanner')
   await settled()
   document.querySelector<HTMLElement>('img[alt="开春团购"]')!.click()
   expect(phone.openWindow.mock.calls[0]).toEqual(opened)

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { toast } from '@phone/page'
 import { useMonths, useSummary, type Answer, type MonthSource, type Operation } from './months'
 
-const phone = vi.hoisted(() => ({ toast: vi.fn(), Middle: 5 }))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
 
 interface Month {
   yearMonth: string
@@ -50,7 +50,7 @@ const march = { yearMonth: '2026-03', list: 1 }
 
 beforeEach(() => {
   localStorage.clear()
-  phone.toast.mockReset()
+  vi.mocked(toast).mockReset()
 })
 
 it('appears with the records of the newest month, and puts each answer under the month that asked', async () => {

@@ -4,7 +4,7 @@ import { createApp } from 'vue'
 import type { CardName, ShownSow } from './cardKinds'
 import SowCard from './SowCard.vue'
 
-vi.mock('@phone/page', () => ({}))
+vi.mock('@phone/page')
 
 const farrowing = (beginDays: number, endDays: number, fixEventId = 60) => ({
   fixEventId,

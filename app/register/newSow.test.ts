@@ -2,7 +2,7 @@
 import { expect, it, vi } from 'vitest'
 import { problemOf, type Draft } from './newSow'
 
-vi.mock('@phone/page', () => ({}))
+vi.mock('@phone/page')
 
 const choice = (id: string) => ({ id, name: id })
 const nothing = choice('')

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { write } from '@/framework/storage'
 import { QX_adv } from './adverts'
 
-vi.mock('@phone/page', () => ({ Middle: 5 }))
+vi.mock('@phone/page')
 
 const fetched = vi.fn(async (_address: string, _request: RequestInit) => new Response('{"success":true}'))
 beforeEach(() => {

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import * as page from '@phone/page'
 import { bizEvent } from './bizEvent'
 
-const phone = vi.hoisted(() => ({ openWindow: vi.fn() }))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+const phone = vi.mocked(page)
 
 const { toDoClick, getToDoItemTitle, setDegree } = new bizEvent()
 const datetime = '2026-05-08'

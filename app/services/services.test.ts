@@ -10,7 +10,7 @@ import { bizTask } from './bizTask'
 import { bizUser } from './bizUser'
 import { mall, service } from './operations'
 
-vi.mock('@phone/page', () => ({}))
+vi.mock('@phone/page')
 
 const fetched = vi.fn()
 const address = () => fetched.mock.lastCall![0].replace('http://farm/api/', '')

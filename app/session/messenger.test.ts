@@ -1,20 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
+import * as page from '@phone/page'
 import { read, write } from '@/framework/storage'
 import { Action, WeixinComm, WeixinCommShared, type PayRecord, type ShareRecord } from './messenger'
 
-const phone = vi.hoisted(() => ({
-  Middle: 5,
-  toast: vi.fn(),
-  alert: vi.fn(),
-  confirm: vi.fn(async () => 0),
-  busyToast: vi.fn(),
-  closeToast: vi.fn(),
-  closePopover: vi.fn(),
-  run: vi.fn(),
-  openInBrowser: vi.fn(),
-  networkState: async () => '1',
-}))
 const messenger = vi.hoisted(() => ({
   registerApp: vi.fn(),
   isInstalled: vi.fn(async () => 0),
@@ -28,7 +17,8 @@ const messenger = vi.hoisted(() => ({
   refreshTokens: async () => ({ errcode: 40001 }),
   userInfo: async (_token: string, openid: string) => ({ openid, nickname: '王', headimgurl: 'http://me' }),
 }))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+const phone = vi.mocked(page)
 vi.mock('@phone/messenger', () => messenger)
 
 const reports = vi.fn()

@@ -1,26 +1,10 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { createApp } from 'vue'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { read, write } from '@/framework/storage'
+import { leave, open, phone } from '@/testPage'
 import QX_Default from './pages/QX_Default.vue'
 import { zoneText } from './startup'
 
-const phone = vi.hoisted(() => ({
-  here: { window: 'root', popover: '' },
-  Middle: 5,
-  platform: () => '1',
-  appVersion: async () => ({ version: '1.0.0' }),
-  alert: vi.fn(async () => 0),
-  confirm: vi.fn(async (..._question: unknown[]) => 0),
-  toast: vi.fn(),
-  openWindow: vi.fn(),
-  openPopover: vi.fn(),
-  closePopover: vi.fn(),
-  subscribe: vi.fn(),
-  expose: vi.fn(),
-  run: vi.fn(),
-  exitApp: vi.fn(),
-}))
 const files = vi.hoisted(() => ({
   fileExists: vi.fn(async () => true),
   deleteFile: vi.fn(),
@@ -39,7 +23,8 @@ const push = vi.hoisted(() => ({
   resumePush: vi.fn(),
   setPushAlias: vi.fn(async () => ({ result: 0 })),
 }))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
+Object.assign(phone.here, { window: 'root', popover: '' })
 vi.mock('@phone/files', () => files)
 vi.mock('@phone/pictures', () => pictures)
 vi.mock('@phone/push', () => push)
@@ -56,9 +41,7 @@ const farm = { result: 1, token: 'new', mobile: '13800000001', UnitId: 7, Addres
 const UPDATE = { version: '2.0.0', must: 1, description: '更快', downloadUrl: ' http://farm/app.apk' }
 
 beforeEach(() => {
-  vi.clearAllMocks()
   vi.stubGlobal('fetch', asked)
-  localStorage.clear()
   answers = {
     'get-env-data': { data: [{ QX_UIC: { api: 'http://farm' } }, { QX_CMS_ADV: { api: 'http://farm' } }] },
     checkAPPDateTime: { result: 1, data: { diffDateTime: 250 } },
@@ -67,13 +50,9 @@ beforeEach(() => {
     UserLogin: farm,
   }
 })
-let leave: () => void
-afterEach(() => leave())
 
 async function start() {
-  const app = createApp(QX_Default)
-  app.mount(document.body)
-  leave = () => app.unmount()
+  open(QX_Default)
   await vi.waitFor(() => expect(localStorage.getItem('timeCache')).not.toBeNull())
 }
 /** Twice, as impatient fingers do. */
@@ -98,7 +77,6 @@ it.each([
   [570, '-0930'],
   [0, '-0000'],
 ])('names a zone whose clock is %i minutes behind UTC %s', (behind, text) => {
-  leave = () => {}
   expect(zoneText(behind)).toBe(text)
 })
 

@@ -1,48 +1,17 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createApp, nextTick, type Component } from 'vue'
-import * as page from '@phone/page'
+import { afterEach, expect, it, vi } from 'vitest'
 import { read, write } from '@/framework/storage'
+import { open, phone, press, runHere, said, signInAs, type } from '@/testPage'
 import type { ChangedFarrowing, ExpectedSow, Farrowing } from '../farrowing'
 import type { PigletWeight } from '../weights'
 import avgWeigtPop from './avgWeigtPop.vue'
 import QX_pig_BornAdd_content from './QX_pig_BornAdd_content.vue'
 
 vi.mock('@phone/page')
-const phone = vi.mocked(page)
 
 type Typed = Record<string, string>
 
-let leave = () => {}
-function open(page: Component) {
-  const app = createApp(page)
-  app.mount(document.body)
-  leave = () => app.unmount()
-}
-async function type(texts: Typed) {
-  for (const [label, text] of Object.entries(texts)) {
-    const line = [...document.querySelectorAll('.van-field')].find(line =>
-      line.textContent!.startsWith(label),
-    )!
-    const field = line.querySelector('input')!
-    field.value = text
-    field.dispatchEvent(new Event('input'))
-  }
-  await nextTick()
-}
-const press = (name: string) =>
-  [...document.querySelectorAll('button')].find(button => button.textContent === name)!.click()
-const said = () => phone.toast.mock.lastCall?.[0]
-
-beforeEach(() => {
-  vi.clearAllMocks()
-  localStorage.clear()
-  write('UserInfo', { Role: [{ role_code: 'ORG_PIG_OPR' }] })
-})
-afterEach(() => {
-  leave()
-  vi.useRealTimers()
-})
+afterEach(() => void vi.useRealTimers())
 
 it.each<{ typed: Typed; kept?: PigletWeight; problem?: string }>([
   { typed: {}, kept: { healthweight: '1.20', weakWeight: '0.90' } },
@@ -88,7 +57,7 @@ it.each<{ counts: Typed; problem: string; house?: string; earTag?: string; role?
 ])(
   'does not go on with $counts: $problem',
   async ({ house = '产房1舍', earTag = 'A7', role, counts, problem }) => {
-    if (role) write('UserInfo', { Role: [{ role_code: role }] })
+    if (role) signInAs(role)
     write('revirseBornData', { ...changed, locationName: house, earTag })
     open(QX_pig_BornAdd_content)
     await type(counts)
@@ -106,10 +75,7 @@ it('hands a litter that lives to the scales, with the day on which the to-do for
   await type({ 健仔: '9' })
   press('下一步')
   expect(said()).toBe('您还未选择栋舍')
-  const [setHouse] = phone.expose.mock.calls.flatMap(
-    ([functions]) => (functions.SetBuildValue ?? []) as (text: string) => void,
-  )
-  setHouse(JSON.stringify({ type: 'location', content: '产房1舍', id: 4 }))
+  runHere('SetBuildValue', JSON.stringify({ type: 'location', content: '产房1舍', id: 4 }))
   press('下一步')
   expect(phone.openWindow).toHaveBeenCalledWith('QX_pigBornAddDetail')
   expect(read<Farrowing>('addBornData')).toMatchObject({

@@ -1,18 +1,18 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { toast } from '@phone/page'
 import { backButtonState, PUB_BTNSAVE_ENABLE, setLocatValue } from './elements'
 import { checkTextLength1 } from './typing'
 import { babynumInput, checkLeaveDatevalue, infantleaveInput } from './weaning'
 
-const toast = vi.hoisted(() => vi.fn())
-vi.mock('@phone/page', () => ({ toast, Middle: 5 }))
+vi.mock('@phone/page')
 
 const field = (id: string) => document.getElementById(id) as HTMLInputElement
-const said = () => toast.mock.calls.map(([text]) => text)
+const said = () => vi.mocked(toast).mock.calls.map(([text]) => text)
 
 beforeEach(() => {
   localStorage.clear()
-  toast.mockClear()
+  vi.mocked(toast).mockClear()
 })
 
 it('frees the code button with a complete number, and empties the field of a wrong one', () => {

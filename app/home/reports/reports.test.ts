@@ -1,25 +1,16 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { createApp } from 'vue'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { read, write } from '@/framework/storage'
+import { open, phone, runHere } from '@/testPage'
 import QX_market_content from '../pages/QX_market_content.vue'
 
-const phone = vi.hoisted(() => ({
-  Middle: 5,
-  toast: vi.fn(),
-  alert: vi.fn(),
-  openWindow: vi.fn(),
-  expose: vi.fn(),
-  subscribe: vi.fn(),
-  networkState: async () => '1',
-}))
 const charts = vi.hoisted(() => ({
   openPie: vi.fn(),
   openBars: vi.fn(),
   closePies: vi.fn(),
   closeBars: vi.fn(),
 }))
-vi.mock('@phone/page', () => phone)
+vi.mock('@phone/page')
 vi.mock('@phone/charts', () => charts)
 
 type Answer = object | null
@@ -47,11 +38,8 @@ const farm = () => ({
 let answers: ReturnType<typeof farm>
 let asked: string[]
 
-let leave: () => void
 const settled = () => new Promise(resolve => setTimeout(resolve, 30))
 beforeEach(async () => {
-  vi.clearAllMocks()
-  localStorage.clear()
   for (const key of ['QX_EP', 'QX_PigRecord'] as const) write(key, { api: 'http://farm' })
   answers = farm()
   ofPage.clear()
@@ -72,12 +60,9 @@ beforeEach(async () => {
       observe = () => this.heard([{ contentRect: { width: 336, height: 300 } }])
     },
   )
-  const app = createApp(QX_market_content)
-  app.mount(document.body)
-  leave = () => app.unmount()
+  open(QX_market_content)
   await settled()
 })
-afterEach(() => leave())
 
 async function tap(text: string) {
   const found = [...document.querySelectorAll('button')].find(
@@ -155,11 +140,10 @@ it('asks for one report at a time, and again for one that did not come', async (
 })
 
 it('shows the events of the year and the levels of a rate to whoever asks for them', async () => {
-  const [[{ showLimits, showYear }]] = phone.expose.mock.calls
   const limit = { low: 80, up: 95 }
   ofPage.set('type 1 page 1', { MinMonth: '2017-01-01', MaxMonth: '2017-06-01', repOfMonth: [{}], limit })
   await tap('生产')
-  showLimits()
+  runHere('showLimits')
   await settled()
   expect(charts.openBars.mock.calls.map(([, { lines }]) => lines)).toEqual([
     [],
@@ -169,7 +153,7 @@ it('shows the events of the year and the levels of a rate to whoever asks for th
     ],
   ])
   await tap('胎龄')
-  await showYear()
+  await runHere('showYear')
   await settled()
   expect(textsOf('td').join(' ')).toBe('3月 12 0 0 2 0 0 4月 0 0 0 0 1 0')
 })
