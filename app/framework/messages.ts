@@ -118,7 +118,7 @@ export const ExApp = {
     const last = read('lastUrlInfo')
     if (last?.lastUrl !== address) return false
     const now = Date.now()
-    if (now - last.lasttime <= REPEAT_MS) return true
+    if (isMomentAgo(last, now)) return true
     recordRequest(address, now)
     return false
   },
@@ -145,6 +145,9 @@ export interface LastRequest {
   lastUrl: string
   lasttime: number
 }
-export const REPEAT_MS = 800
+const REPEAT_MS = 800
+/** A clock that was set back makes no request a repeated one. */
+export const isMomentAgo = ({ lasttime }: LastRequest, now: number) =>
+  now >= lasttime && now - lasttime <= REPEAT_MS
 export const recordRequest = (lastUrl: string, lasttime: number) =>
   write('lastUrlInfo', { lastUrl, lasttime } satisfies LastRequest)

@@ -184,6 +184,9 @@ it('refuses the same address within 800 ms, once it is on record', async () => {
   write('lastUrlInfo', { lastUrl: address, lasttime: Date.now() - 900 })
   expect((await outcome(plain()))[0]).toBe('success')
   expect(await outcome(plain())).toEqual(['failure', '重复请求!'])
+  // The phone's clock was set back.
+  write('lastUrlInfo', { lastUrl: address, lasttime: Date.now() + 3_600_000 })
+  expect((await outcome(plain()))[0]).toBe('success')
 })
 
 describe('numbers of requests', () => {

@@ -2,9 +2,9 @@
 import { closeWindow, confirm, Middle, openWindow, restartApp, run, toast } from '@phone/page'
 import { send, type HttpRequest } from './http'
 import { ExLoader } from './loader'
-import { clearLocalStorage, connectFail, ExApp, recordRequest, REPEAT_MS, say } from './messages'
+import { clearLocalStorage, connectFail, ExApp, isMomentAgo, recordRequest, say } from './messages'
 import { settings } from './settings'
-import { currentFarm, ExStorage, read } from './storage'
+import { currentFarm, ExStorage, ifRoom, read } from './storage'
 import type { StoredKey } from './stored'
 
 declare const holds: unique symbol
@@ -118,23 +118,14 @@ interface Exchange {
   unanswered: () => void
 }
 
-/** A full store takes no counts and no last address; the request itself goes on. */
-function attempt<T>(work: () => T) {
-  try {
-    return work()
-  } catch {
-    return undefined
-  }
-}
-
 /** Calls exactly one of the last three. The request no longer counts as open by then, so `Hide` may do its work. */
 async function exchange({ request, isRepeat = ExApp.reqIsRepeat, repeated, answered, unanswered }: Exchange) {
   const { address } = request
   if (!address) return unanswered()
-  if (attempt(() => isRepeat(address))) return repeated()
-  attempt(ExLoader.IncCount)
+  if (ifRoom(() => isRepeat(address))) return repeated()
+  ifRoom(ExLoader.IncCount)
   const received = await answerTo({ ...request, address }).catch(() => null)
-  attempt(ExLoader.DecCount)
+  ifRoom(ExLoader.DecCount)
   if (received) answered(received.answer, received.text)
   else unanswered()
 }
@@ -383,7 +374,7 @@ export class ExCommunication_points {
       isRepeat(address) {
         const last = read('lastUrlInfo')
         const now = Date.now()
-        if (last?.lastUrl === address && now - last.lasttime <= REPEAT_MS) return true
+        if (last?.lastUrl === address && isMomentAgo(last, now)) return true
         recordRequest(address, now)
         return false
       },

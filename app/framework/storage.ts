@@ -13,6 +13,15 @@ export const ExStorage = {
   GetCallbackFunction: () => localStorage.getItem('functionName'),
 }
 
+/** For records without which the work can go on: a full store refuses them. */
+export function ifRoom<T>(work: () => T) {
+  try {
+    return work()
+  } catch {
+    return undefined
+  }
+}
+
 /** A stored record; null when there is none or it can't be read. */
 export function read<K extends StoredKey>(key: K): Stored[K] | null
 export function read<T>(key: OwnKey): T | null

@@ -2,7 +2,7 @@
  * A request that got no answer may have been carried out. Until it has succeeded, the same one carries the same number,
  * also from a form that was opened anew: so the back-end books nothing twice.
  */
-import { read, write } from './storage'
+import { ifRoom, read, write } from './storage'
 
 /** As long as the back-end remembers a number. */
 const A_DAY = 86_400_000
@@ -10,13 +10,8 @@ const A_DAY = 86_400_000
 type Unanswered = Record<string, { number: string; sentAt: number }>
 const KEY = 'unansweredRequests'
 const unanswered = () => read<Unanswered>(KEY) ?? {}
-function keep(requests: Unanswered) {
-  try {
-    write(KEY, requests)
-  } catch {
-    // The store is full. The entry still goes out; a shorter list always fits.
-  }
-}
+/** A shorter list always fits. */
+const keep = (requests: Unanswered) => void ifRoom(() => write(KEY, requests))
 
 /** A short text that stands for a long one, such as the body of a herd's import. */
 function shortened(text: string) {

@@ -59,14 +59,14 @@ describe('a tapped to-do', () => {
 })
 
 it('fills a cell anew, also when nothing is due any more', () => {
-  document.body.innerHTML = `<div id="1_grp_by" class="ring degree50"></div><i id="1_noneData_by"></i>
+  document.body.innerHTML = `<div id="1_grp_by" class="ring degree0"></div><i id="1_noneData_by"></i>
     <span id="1_ts_by" class="uhide"></span>`
   const look = () => ['grp', 'noneData', 'ts'].map(part => document.getElementById(`1_${part}_by`)!.className)
   setDegree('by', 12, 1)
   expect(look()).toEqual(['ring degree20', 'uhide', ''])
   expect(document.body.textContent!.trim()).toBe('12窝')
   setDegree('by', undefined, 1)
-  expect(look()).toEqual(['ring degree0', '', 'uhide'])
+  expect(look()).toEqual(['ring degree20 degree0', '', 'uhide'])
 })
 
 it.each([

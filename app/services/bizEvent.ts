@@ -101,8 +101,9 @@ export class bizEvent {
     const [shown, hidden] = degree === 'degree0' ? ['noneData', 'ts'] : ['ts', 'noneData']
     removeType(id(shown), 'uhide')
     addType(id(hidden), 'uhide')
-    const ring = document.getElementById(id('grp'))
-    if (ring) ring.className = `${ring.className.replace(/ *degree\d+/, '')} ${degree}`
+    const ring = document.getElementById(id('grp'))?.classList
+    ring?.remove('degree0')
+    ring?.add(degree)
     const unit = document.createElement('b')
     unit.textContent = todoUnit(cells[itemName]) || '头'
     document.getElementById(id('ts'))?.replaceChildren(String(count ?? 0), unit)

@@ -5,7 +5,7 @@ import { ExLoader } from '../loader'
 import { zqOpenToastMsg } from '../messages'
 import { accepted, type AnyReply } from '../requests'
 import { OBSERVER_REFUSED, PUB_isCharge } from '../roles'
-import { ExStorage } from '../storage'
+import { ExStorage, ifRoom } from '../storage'
 
 /** The text of the first check that fails. */
 export const firstProblem = (checks: [failed: unknown, text: string][]) =>
@@ -46,7 +46,7 @@ export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = 
     if (!passes(problem)) return null
     saving.value = true
     ExLoader.Create()
-    ExStorage.Set(UNSURE, Date.now())
+    ifRoom(() => ExStorage.Set(UNSURE, Date.now()))
     try {
       const answer = accepted(await send(), failure)
       if (answer) ExStorage.Remove(UNSURE)
