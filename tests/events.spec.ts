@@ -76,9 +76,12 @@ test('a litter is weighed piglet by piglet, and keeps its weights when a stillbo
 
   const weights = phone.on('QX_pigBornAddDetail/content')
   const usual = phone.on('QX_pigBornAddDetail/avgWeigtPop')
+  await usual.locator('.van-popup__close-icon').click()
+  await weights.getByLabel('健仔2').click()
   await usual.getByRole('button', { name: '保存' }).click()
   await expect(weights.getByLabel('弱仔1')).toHaveValue('0.90')
-  await weights.getByLabel('健仔2').fill('1.8')
+  await expect(weights.getByLabel('健仔2')).toBeFocused()
+  await phone.page.keyboard.type('1.8')
   await weights.getByRole('button', { name: '保存' }).click()
   await phone.press('稍后')
 

@@ -10,7 +10,7 @@ test('a count of the report is that of the list behind it, and earlier half year
   const report = phone.on('QX_market/content')
   await expect(report.locator('.chart svg')).toBeVisible()
   const empty = report.getByRole('button', { name: '空怀' })
-  await expect(empty).toContainText(/\d+ 头/)
+  await expect(empty).toContainText(/\d+头/)
   const sows = /\d+/.exec(await empty.innerText())![0]
   await empty.click()
   await expect(phone.on('QX_pig_search').getByText(`${sows}/${sows}条`)).toBeVisible()

@@ -14,6 +14,9 @@ export interface FarmAddress {
   street: string
 }
 
+/** Province, city and district as one text; a municipality is both province and city, and stands once. */
+export const regionName = (...names: (string | undefined)[]) => [...new Set(names)].join('')
+
 /** The address that the map service knows for a point. */
 export function addressAt(
   { longitude, latitude }: Pick<FarmAddress, 'longitude' | 'latitude'>,

@@ -239,15 +239,16 @@ it('only a messenger identity that was issued here can be bound and logs in', as
 
 it('an address and its point lead back to each other', async () => {
   const { back, get } = phone()
-  for (const [city, district] of [
-    ['湖南省长沙市', '长沙县'],
-    ['重庆市重庆市', '城口县'],
-    ['河南省济源市', '济源市'],
+  for (const [typed, shown] of [
+    ['湖南省长沙市长沙县', '湖南省长沙市长沙县'],
+    ['重庆市城口县', '重庆市城口县'],
+    ['重庆市重庆市城口县', '重庆市城口县'],
+    ['河南省济源市济源市', '河南省济源市'],
   ]) {
-    const address = encodeURIComponent(`${city}${district}幸福路3号`)
+    const address = encodeURIComponent(`${typed}幸福路3号`)
     const { location } = (await get(`/api/geocode/geo.json?city=&address=${address}`)).data
     const back = await get(`/api/geocode/regeo.json?latitude=${location.lat}&longitude=${location.lng}`)
-    expect(back.data.formatted_address).toBe(city + district)
+    expect(back.data.formatted_address).toBe(shown)
   }
   const script = (await back.app.inject('/geocoder/v2/?ak=x&callback=renderReverse&location=28.2,113&pois=1'))
     .body

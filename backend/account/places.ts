@@ -3,7 +3,8 @@ import { cityByCode, nearestPlaces, places, type Place } from '@contract/regions
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 
-const wholeName = ({ province, city, name }: Place) => province + city + name
+/** A municipality is both province and city, and stands once. */
+const wholeName = ({ province, city, name }: Place) => [...new Set([province, city, name])].join('')
 
 /** Addresses and points of the map: both ways use the region table, so a farm that is saved again stays in its district. */
 export const addresses: Service = (on, _ctx, app) => {
@@ -34,7 +35,9 @@ export const addresses: Service = (on, _ctx, app) => {
 
   on.open(geo, ({ address }) => {
     const [place] = places
-      .filter(place => address.startsWith(wholeName(place)))
+      .filter(place =>
+        [wholeName(place), place.province + place.city + place.name].some(name => address.startsWith(name)),
+      )
       .sort((a, b) => b.name.length - a.name.length)
     if (!place) refuse('没有找到该地址')
     return { data: { location: { lat: place.lat, lng: place.lng } } }
