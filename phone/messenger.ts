@@ -122,6 +122,9 @@ async function newTokens(): Promise<MessengerTokens | MessengerError> {
   return tokens
 }
 
+/** The next log-in gets an identity of its own, as with another user's messenger. */
+export const forgetUser = () => stored.remove(ACCOUNT)
+
 /** A code counts once. */
 export async function exchangeCode(code: string) {
   if (!code || code !== givenCode) return BAD_CODE

@@ -61,17 +61,19 @@ test('a new user registers with a code from a text message, sets the farm up and
   await expect(phone.page.locator('iframe[data-page="QX_register"]')).toHaveCount(0)
 })
 
-test('a session lasts until the log-out, which leaves nothing of the account', async ({ phone }) => {
+test('a session lasts until the log-out, which leaves nothing of the account', async ({ phone, system }) => {
   await phone.enter()
   await phone.logIn('13800000001')
   await expect(home(phone)).toBeVisible()
   await phone.enter()
   await expect(home(phone)).toBeVisible()
 
+  const { mytoken } = await stored(phone)
   await phone.openWindow('QX_userset')
   await phone.on('QX_userset').getByText('注销').click()
   await phone.press('确定')
   await expect(phone.on('QX_login/content').getByPlaceholder('请输入您手机号')).toHaveValue('')
+  await expect.poll(async () => (await system.request('/api/uic/UserLogin.json', mytoken, {})).result).toBe(0)
   await expect(phone.page.locator('iframe[data-page="QX_index_main"]')).toHaveCount(0)
   const left = await stored(phone)
   expect(ACCOUNT_KEYS.filter(key => key in left)).toEqual([])
@@ -140,6 +142,14 @@ test("the messenger's user gives a number once and is known from then on", async
   await entry.click()
   await phone.page.getByRole('button', { name: '允许' }).click()
   await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)
+
+  // After a log-out the phone may be in other hands.
+  await phone.openWindow('QX_userset')
+  await phone.on('QX_userset').getByText('注销').click()
+  await phone.press('确定')
+  await entry.click()
+  await phone.page.getByRole('button', { name: '允许' }).click()
+  await expect(form.getByPlaceholder('请输入您的手机号')).toHaveValue('')
 })
 
 test('the owner invites a helper, gives another role and ends the help', async ({ phone, system }) => {

@@ -12,7 +12,7 @@ import type {
 import type { Input } from '@contract/action'
 import { isPhone } from '@/framework/inputs'
 import { say } from '@/framework/messages'
-import { plainRequest, query, simpelGet } from '@/framework/requests'
+import { plainRequest, query, simpelGet, simpelPost } from '@/framework/requests'
 import { APP_ID, settings } from '@/framework/settings'
 import { environmentOf, ExStorage, write } from '@/framework/storage'
 import { getReGeoCode } from './geocoding'
@@ -80,6 +80,15 @@ export class bizUser {
     const reqData = { mobile, password } satisfies Input<typeof UserLogin>
     this.uic.exComm.Login({ reqData }, success, failure)
   }
+
+  /** The session ends at the back-end too, if it can be reached: the log-out waits for no answer. */
+  Logout = () =>
+    simpelPost(
+      `${settings.userService}/api/uic/UserLogout.json`,
+      {},
+      () => {},
+      () => {},
+    )
 
   // The following tell neither the overlay nor the user anything, and leave every result to the caller.
 
