@@ -211,6 +211,12 @@ export const test = base.extend<{ phone: Phone }, { system: System }>({
     page.on('pageerror', error => faults.push(error.message))
     // On a machine without a network Chromium calls itself offline, though the system is on the same machine.
     await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: true }))
+    // The kit's icons have a second source on another host, and markup from others is read before it is cleaned.
+    const harmless = /^(Loading the font|Executing inline event handler)/
+    page.on('console', message => {
+      const text = message.text()
+      if (text.includes('Content Security Policy') && !harmless.test(text)) faults.push(text)
+    })
     await use(new Phone(page, system.address))
     expect(faults, 'errors that no page caught').toEqual([])
   },

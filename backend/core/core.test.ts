@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { get, gives, post } from '@contract/action'
 import { Id, Ids, List, Maybe, Num, Rec, Text } from '@contract/fields'
+import { html, sendPage } from './html'
 import { refuse } from './replies'
 import type { Service } from './server'
 import { testBackend } from './testing'
@@ -166,4 +167,14 @@ it('refuses strangers, observers, other farms and accounts without a farm', asyn
   })
   back.wait(61 * 86_400_000)
   expect(await other.post('/api/ep/write')).toMatchObject({ result: -1 })
+})
+
+it('whatever gets into a page runs no script and is shown in no foreign frame', async () => {
+  const { app } = testBackend([
+    (_on, _ctx, inner) => inner.get('/page', (_request, reply) => sendPage(reply, '猪价', html``)),
+  ])
+  const { headers } = await app.inject('/page')
+  expect(headers['content-security-policy']).toMatch(
+    /script-src 'self';.*frame-ancestors 'self' http:\/\/127\.0\.0\.1:8300;/,
+  )
 })

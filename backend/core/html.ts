@@ -30,7 +30,6 @@ export function sendPage(reply: FastifyReply, title: string, body: Markup) {
     reply
       .type('text/html; charset=utf-8')
       .header('cache-control', 'no-store')
-      .header('x-content-type-options', 'nosniff')
       // Stricter, and the forms of such a page would no longer say where they come from.
       .header('referrer-policy', 'same-origin')
       .send(

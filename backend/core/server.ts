@@ -4,6 +4,7 @@ import { actions, type Actions } from './actions'
 import type { Context } from './context'
 import { allowOwnOrigins } from './origins'
 import { servePages } from './pages'
+import { restrictPages } from './policy'
 import { Refusal } from './replies'
 
 /** A folder of `backend/` registers its requests through one such function. */
@@ -90,6 +91,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   })
 
   allowOwnOrigins(app, ctx)
+  restrictPages(app, ctx)
   // Services start once the plug-ins are there, so that they may use them.
   app.register(async inner => {
     const on = actions(inner, ctx)

@@ -21,6 +21,10 @@ function isAtTheMachine(request: FastifyRequest) {
   return isLocal && (request.method === 'GET' || origin === `http://${host}`)
 }
 
+/** In a frame of another page its buttons could be pressed unawares. */
+const POLICY =
+  "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'"
+
 type Form = Record<string, string | undefined>
 
 /** For the person at the machine: what vets, service staff, the telephone network and the market would do. */
@@ -37,9 +41,8 @@ export const desk: Service = (_on, ctx, app) => {
     },
   }
 
-  // In a frame of a foreign page its buttons could be pressed unawares.
   app.get('/desk', guarded, (_request, reply) =>
-    sendPage(reply.header('x-frame-options', 'DENY'), '值班台', deskPage(ctx)),
+    sendPage(reply.header('content-security-policy', POLICY), '值班台', deskPage(ctx)),
   )
 
   function onForm(address: string, write: (form: Form) => void) {

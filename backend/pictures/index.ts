@@ -54,17 +54,12 @@ export const pictures: Service = (on, ctx, app) => {
       .prepare<[string], { mime: string; bytes: Buffer }>('select mime, bytes from picture where name = ?')
       .get(request.params.name)
     if (!picture) return reply.code(404).send()
-    return reply
-      .type(picture.mime)
-      .header('x-content-type-options', 'nosniff')
-      .header('cache-control', A_YEAR)
-      .send(picture.bytes)
+    return reply.type(picture.mime).header('cache-control', A_YEAR).send(picture.bytes)
   })
 
   app.get<{ Params: { name: string } }>('/drawn/:name', (request, reply) =>
     reply
       .type('image/svg+xml; charset=utf-8')
-      .header('x-content-type-options', 'nosniff')
       .header('cache-control', A_YEAR)
       .send(drawTile(request.params.name.replace(/\.svg$/, ''))),
   )

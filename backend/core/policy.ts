@@ -1,0 +1,39 @@
+import type { FastifyInstance } from 'fastify'
+import type { Context } from './context'
+
+/** Web addresses that the app was built with, as the policy names their hosts. */
+const builtIn = () =>
+  Object.values((import.meta.env ?? {}) as Record<string, unknown>)
+    .map(value => /^https?:\/\/[^/]+/.exec(String(value))?.[0].replace('{s}', '*'))
+    .filter(host => host !== undefined)
+
+/** Every page says what it may load and whom it may ask, whatever somebody has managed to write into it. */
+export function restrictPages(app: FastifyInstance, { settings }: Context) {
+  const home = new URL(settings.publicUrl).origin
+  const hosts = ["'self'", home, ...new Set(builtIn())].join(' ')
+  const policy = [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    `img-src ${hosts} data: blob:`,
+    `connect-src ${hosts} blob:`,
+    "font-src 'self' data:",
+    "manifest-src 'self'",
+    // Adverts and price pages of other hosts.
+    "frame-src 'self' http: https:",
+    `frame-ancestors 'self' ${home}`,
+    "base-uri 'none'",
+    "form-action 'self'",
+    "object-src 'none'",
+  ].join('; ')
+
+  app.addHook('onSend', async (_request, reply) => {
+    reply.header('x-content-type-options', 'nosniff')
+    if (!String(reply.getHeader('content-type')).startsWith('text/html')) return
+    for (const [name, value] of [
+      ['content-security-policy', policy],
+      ['referrer-policy', 'no-referrer'],
+    ])
+      if (!reply.hasHeader(name)) reply.header(name, value)
+  })
+}
