@@ -58,3 +58,26 @@ test('a network lost in the middle of the load leaves a tab that the next pull f
   await phone.page.mouse.wheel(0, -500)
   await expect(figure).toContainText(`${sows}头`)
 })
+
+test('the text of an advert keeps its looks and its goods, and nothing in it can act', async ({ phone }) => {
+  const content = `<h2 onclick="x()">新料</h2><script>x()</script><p style="color:red;position:fixed">每吨<b>3200</b>元</p>
+    <marquee>快来</marquee><img src="/icon.svg" onerror="x()"><a href="javascript:x()">别点</a>
+    <a href="/icon.svg">更多</a>
+    <div id="qxmall_good_A1" data-begin="5" data-x="y"><i class="qxmall" data-sn="A1">仔猪料</i></div><p id="app">完</p>`
+  await phone.enter()
+  await phone.on('QX_login/content').getByText('注册新用户').waitFor()
+  await phone.page.evaluate(
+    detail => localStorage.setItem('advDetailInfo', detail),
+    JSON.stringify({ result: { data: { content } } }),
+  )
+  await phone.openWindow('QX_advDetail')
+  const text = phone.on('QX_advDetail/content').locator('.rich')
+  await expect(text).toHaveText(/新料\s*每吨3200元\s*快来\s*别点\s*更多\s*仔猪料\s*完/)
+  expect(await text.innerHTML()).not.toMatch(/script|onclick|onerror|position|data-x|id="app"/)
+  await expect(text.locator('#qxmall_good_A1[data-begin="5"] .qxmall[data-sn="A1"]')).toHaveText('仔猪料')
+  await expect(text.getByText('每吨')).toHaveCSS('color', 'rgb(255, 0, 0)')
+
+  const opened = phone.page.waitForEvent('popup')
+  await text.getByText('更多').click()
+  expect((await opened).url()).toContain('/icon.svg')
+})
