@@ -1,3 +1,4 @@
+import { chmodSync, existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { networkInterfaces } from 'node:os'
 import { makeContext } from './core/context'
@@ -9,10 +10,19 @@ import { signatureOf } from './core/signing'
 import { prepareData } from './firstdata'
 import { services } from './services'
 
+/** Codes, sessions and the signing key lie in the data file: nobody else on this machine may read it. */
+function keepPrivate(file: string) {
+  process.umask(0o077)
+  try {
+    if (existsSync(file)) chmodSync(file, 0o600)
+  } catch {
+    console.warn(`Other users of this machine may be able to read ${file}.`)
+  }
+}
+
 async function start() {
   const settings = readSettings(process.env)
-  // Codes, sessions and the signing key lie in the data file: nobody else on this machine may read it.
-  process.umask(0o077)
+  keepPrivate(settings.dataFile)
   const ctx = makeContext(openDatabase(settings.dataFile), settings)
   prepareData(ctx)
 

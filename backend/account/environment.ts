@@ -1,4 +1,4 @@
-import { createReadStream, existsSync } from 'node:fs'
+import { createReadStream, statSync } from 'node:fs'
 import type { EnvData, EnvEntry, EnvKey } from '@contract/account'
 import { checkAPPDateTime, checkUpdate, getAppQRcodeURL, getEnvData } from '@contract/account'
 import type { Context } from '../core/context'
@@ -48,17 +48,9 @@ function offsetOf(zone: string) {
 
 const isNewer = (version: string, than: string) => version.localeCompare(than, 'en', { numeric: true }) > 0
 
-interface Update {
-  version: string
-  must: number
-  description: string
-  file: string
-}
 /** None as long as its package is missing, since a mandatory one would then lock everybody out. */
-function newest({ settings }: Context): Update | null {
-  if (!settings.appUpdate) return null
-  const update: Update = { must: 0, description: '', file: '', ...JSON.parse(settings.appUpdate) }
-  return existsSync(update.file) ? update : null
+function newest({ settings: { appUpdate } }: Context) {
+  return appUpdate && statSync(appUpdate.file, { throwIfNoEntry: false })?.isFile() ? appUpdate : null
 }
 
 /** What the app asks before anyone has logged in. */

@@ -1,6 +1,14 @@
 import type { Database } from 'better-sqlite3'
 import { localDay } from './dates'
 
+export interface AppUpdate {
+  version: string
+  must: number
+  description: string
+  /** Path of its package. */
+  file: string
+}
+
 export interface Settings {
   port: number
   host: string
@@ -9,8 +17,8 @@ export interface Settings {
   appOrigins: string[]
   sampleFarm: boolean
   samplePassword: string
-  /** JSON {version, must, description, file} of a newer app, or empty. */
-  appUpdate: string
+  /** A newer app to offer. */
+  appUpdate: AppUpdate | null
   /** Of the store that sells the mall's goods; empty when nobody answers. */
   storePhone: string
   /** Folder of the built app; empty in tests that need no pages. */

@@ -1,7 +1,15 @@
 import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { Settings } from './context'
+import type { AppUpdate, Settings } from './context'
+
+function readUpdate(text: string): AppUpdate {
+  try {
+    return { version: '', must: 0, description: '', file: '', ...JSON.parse(text) }
+  } catch {
+    throw new Error('APP_UPDATE must be JSON, such as {"version":"00.15.0000","file":"farm.apk"}')
+  }
+}
 
 /** Where others find a system that listens on every address of this machine. */
 function reachedAt(host: string) {
@@ -30,7 +38,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     appOrigins: (env.APP_ORIGINS ?? '').split(',').filter(Boolean),
     sampleFarm: env.SAMPLE_FARM !== 'off',
     samplePassword: env.SAMPLE_PASSWORD ?? '',
-    appUpdate: env.APP_UPDATE ?? '',
+    appUpdate: env.APP_UPDATE ? readUpdate(env.APP_UPDATE) : null,
     storePhone: env.STORE_PHONE ?? '',
     // The built server lies beside the built app.
     appFolder: resolve(env.APP_FOLDER || fileURLToPath(new URL('./app', import.meta.url))),

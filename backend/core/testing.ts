@@ -19,7 +19,7 @@ export function testBackend(services: Service[], today = '2026-06-15') {
       appOrigins: [],
       sampleFarm: false,
       samplePassword: '',
-      appUpdate: '',
+      appUpdate: null,
       storePhone: '',
       appFolder: '',
     },
