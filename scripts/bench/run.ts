@@ -1,13 +1,14 @@
 import { NEEDED } from '../chromium.mjs'
 import { measureBackend } from './backend'
 import { measurePhone } from './phone'
+import { measureScreens } from './screens'
 import { measureStart } from './start'
 
-const parts = { backend: measureBackend, start: measureStart, phone: measurePhone }
+const parts = { backend: measureBackend, start: measureStart, phone: measurePhone, screens: measureScreens }
 const wanted = process.argv.slice(2)
 for (const [name, measure] of Object.entries(parts)) {
   if (wanted.length && !wanted.includes(name)) continue
-  if (name === 'phone' && !process.env.CHROMIUM) {
+  if (['phone', 'screens'].includes(name) && !process.env.CHROMIUM) {
     console.log(`\n${name}: left out. ${NEEDED}`)
     continue
   }
