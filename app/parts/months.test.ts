@@ -30,8 +30,9 @@ function service<Inputs extends unknown[], Row>() {
 function farm(more: Partial<MonthSource<Month, number>> = {}) {
   const months = service<[number, number], Month>()
   const records = service<[number, number, string], number>()
+  const summary = useSummary(months.operation, 2)
   const list = useMonths<Month, number>({
-    months: useSummary(months.operation, 2),
+    months: summary,
     records: records.operation,
     recordsAPage: 5,
     monthOf: month => month.yearMonth,
@@ -41,7 +42,7 @@ function farm(more: Partial<MonthSource<Month, number>> = {}) {
     ...more,
   })
   void list.reload()
-  return { list, months: months.open, records: records.open }
+  return { list, summary, months: months.open, records: records.open }
 }
 
 const may = { yearMonth: '2026-05', list: 6 }
@@ -113,4 +114,24 @@ it('leaves out months of which the list shows nothing, and opens the first one o
   await months[1].answer([march])
   expect(records.map(({ inputs }) => inputs[2])).toEqual(['2026-04', '2026-03'])
   expect(list.state.value).toBe('done')
+})
+
+it('asks once for the months of several tabs, and each tab opens the newest that it shows', async () => {
+  const { list, summary, months, records } = farm()
+  await months[0].answer([{ ...may, list: 0 }, april])
+  await records[0].answer([1])
+  const sold = service<[number, number, string], number>()
+  const tab = useMonths<Month, number>({
+    months: summary,
+    records: sold.operation,
+    recordsAPage: 5,
+    monthOf: month => month.yearMonth,
+    shows: month => month.list > 0,
+  })
+  await sold.open[0].answer([7])
+  expect(months).toHaveLength(1)
+  expect([list, tab].map(({ rows }) => rows.value.find(({ open }) => open.value)!.text)).toEqual([
+    '2026-05',
+    '2026-04',
+  ])
 })
