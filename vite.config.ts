@@ -5,6 +5,11 @@ import { defineConfig, type Plugin } from 'vite'
 import { alias } from './vitest.config.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'))
+/** 0.14.20 is told as 00.14.0020, the form in which newer versions are announced. */
+const appVersion = version
+  .split('.')
+  .map((part: string, place: number) => part.padStart([2, 2, 4][place], '0'))
+  .join('.')
 const page = (name: string) => fileURLToPath(new URL(name, import.meta.url))
 
 /** Pages that are asked for by their own address, as the built system's server does it. */
@@ -22,7 +27,7 @@ export default defineConfig(({ isSsrBuild }) => ({
   plugins: [vue(), lonePages],
   resolve: { alias, dedupe: ['vue'] },
   define: {
-    __APP_VERSION__: JSON.stringify(version),
+    __APP_VERSION__: JSON.stringify(appVersion),
     __BUILD__: JSON.stringify(Date.now().toString(36)),
   },
   publicDir: isSsrBuild ? false : 'public',

@@ -10,7 +10,8 @@ export interface EnvEntry {
   domain: string
   version: string
   git: string
-  createTime: number
+  /** YYYY-MM-DD HH:MM:SS */
+  createTime: string
   /** Address of the module's own pages. */
   moduleurl?: string
 }

@@ -23,6 +23,9 @@ it('starts a session with its farm, cycle days and the addresses of the back-end
   expect(read('pigFarmConfig')).toMatchObject({ cycleConfig: { weaningCycle: 21, fatteningCycle: 110 } })
   expect([environmentOf('QX_EP')?.api, environmentOf('QX_PIC')?.api]).toEqual(['b', 'p'])
   expect((['searchParam', 'weaning', 'DebugSwitch'] as const).map(ExStorage.Get)).toEqual(['{}', '', 'true'])
+
+  Exconfig.SaveConfigData({ ...reply, maxDays: null as never })
+  expect(read('pigFarmConfig')).toEqual({})
 })
 
 it.each([undefined, '', '{broken', '{}', '[null]'])(

@@ -98,15 +98,20 @@ export interface PigFarmConfig {
     string | number
   >
 }
-export const keepCycleDays = (days?: CycleDays) =>
-  write('pigFarmConfig', {
-    cycleConfig: days && {
-      weaningCycle: days.weaning,
-      falsePregnancyCycle: days.nonpregnant,
-      nurseryCycle: days.childCare,
-      fatteningCycle: days.fatten,
-    },
-  } satisfies PigFarmConfig)
+export const keepCycleDays = (days?: CycleDays | null) =>
+  write(
+    'pigFarmConfig',
+    days
+      ? {
+          cycleConfig: {
+            weaningCycle: days.weaning,
+            falsePregnancyCycle: days.nonpregnant,
+            nurseryCycle: days.childCare,
+            fatteningCycle: days.fatten,
+          },
+        }
+      : {},
+  )
 
 export const environmentOf = (key: EnvKey) => read(key)
 

@@ -2,7 +2,7 @@
 import { openWindow, subscribe } from '@phone/page'
 import { PUB_clearAbnormalData } from '@/framework/helpers'
 import { ExStorage, read, write } from '@/framework/storage'
-import { bizSearchParam, type PigCriteria } from '@/services/bizSearchParam'
+import { anySow, bizSearchParam, type PigCriteria } from '@/services/bizSearchParam'
 import type { ShownSow } from './cardKinds'
 
 const LIST = 'QX_pig_search'
@@ -29,7 +29,7 @@ export interface PickedSow {
 export function useSowPicker(mode: PickerMode, picked: (sow: PickedSow) => void) {
   subscribe<string>(mode, text => picked(JSON.parse(text) as PickedSow))
   function offer(criteria: PigCriteria) {
-    bizSearchParam.SetItem(criteria)
+    bizSearchParam.SetItem({ ...anySow, ...criteria })
     ExStorage.Set('onSelectFunc', mode)
   }
   function pick(criteria: PigCriteria) {

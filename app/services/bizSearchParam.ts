@@ -18,6 +18,19 @@ export interface PigCriteria {
   hasinfant?: Value
 }
 
+export const anySow = {
+  keyWord: '',
+  cycleId: '',
+  statusId: '',
+  LocationId: '',
+  EarTag1: '',
+  milestoneIdList: '',
+  isEnable: '',
+  parity: '',
+  listType: '',
+  hasinfant: '',
+} satisfies PigCriteria
+
 /** The one writer of the pig list's criteria. Each call replaces all that were stored; null leaves a field out. */
 export const bizSearchParam = {
   Set(

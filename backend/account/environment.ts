@@ -2,6 +2,7 @@ import { createReadStream, statSync } from 'node:fs'
 import type { EnvData, EnvEntry, EnvKey } from '@contract/account'
 import { checkAPPDateTime, checkUpdate, getAppQRcodeURL, getEnvData } from '@contract/account'
 import type { Context } from '../core/context'
+import { localMoment } from '../core/dates'
 import { secondAddress } from '../core/origins'
 import type { Service } from '../core/server'
 import { headerText } from '../core/sessions'
@@ -33,7 +34,7 @@ export function environment(ctx: Context): EnvData {
       domain: DOMAINS[key],
       version: ENV_VERSION,
       git: '',
-      createTime: ctx.startedAt,
+      createTime: localMoment(ctx.startedAt),
     }
     if (WITH_PAGES.includes(key)) entry.moduleurl = secondAddress(publicUrl)
     return { [key]: entry }
