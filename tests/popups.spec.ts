@@ -35,7 +35,7 @@ test('the date wheel offers the days that its opener allows, beginning with the 
 })
 
 test('a house is picked by its name, whatever marks people put into it', async ({ phone, system }) => {
-  const name = `李'家"<b>1</b>舍\\`
+  const name = `李'"<i>1\\舍`
   const { token } = await system.login('13800000001')
   const house = { locType: 2, roomId: name, colsQty: 1 }
   expect(await system.request('/api/pigrecord/addLocColumns.json', token, house)).toMatchObject({ result: 1 })
