@@ -1,6 +1,7 @@
 import { Due } from '@contract/codes'
 import { openWindow } from '@phone/page'
 import { PUB_calculatorDegree } from '@/framework/codes'
+import type { HandOff } from '@/framework/handOff'
 import { addType, removeType } from '@/framework/byId/elements'
 import { ExStorage, write } from '@/framework/storage'
 
@@ -77,7 +78,7 @@ export class bizEvent {
         sourceObj: 'window',
         sourceHandler: 'defaultRefresh',
         data: { todoDate: datetime },
-      })
+      } satisfies HandOff<object>)
       openWindow('QX_houseCol_forDispatchInfants')
     } else {
       const task = kinds[fixEventId]?.task ?? { taskName: '', backLogMsg: '', objectType: '' }
