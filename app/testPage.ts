@@ -11,7 +11,10 @@ export let leave = () => {}
 export function open(page: Component, properties?: Record<string, unknown>) {
   const app = createApp(page, properties)
   app.mount(document.body.appendChild(document.createElement('div')))
-  leave = () => app.unmount()
+  leave = () => {
+    app.unmount()
+    document.body.innerHTML = ''
+  }
 }
 
 const named = (selector: string, name: string) =>
@@ -61,5 +64,4 @@ beforeEach(() => {
 afterEach(() => {
   leave()
   leave = () => {}
-  document.body.innerHTML = ''
 })

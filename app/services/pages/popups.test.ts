@@ -94,7 +94,7 @@ describe('the list of choices', () => {
     leave()
     phone.run.mockClear()
     write('PopName', { popName: 'typeselec', callName: 'QX_house', callPopover: '', callFunc: 'choose' })
-    await open(QX_generalPop)
+    await openPop(QX_generalPop)
     await tap('母猪')
     expect(handedBack()[0]).toEqual({ window: 'QX_house', popover: '' })
   })
