@@ -15,6 +15,7 @@ it.each([
       [-3]: 'degree0',
       0: 'degree0',
       1: 'degree10',
+      10.5: '',
       11: 'degree20',
       90: 'degree90',
       91: 'degree100',

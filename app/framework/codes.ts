@@ -158,7 +158,11 @@ function houseTypesFor(name: string, stage: number): number[] {
 export const PUB_getStylebyDays = (_todo: unknown) => ''
 
 /** Style class of a to-do circle: its ring fills up in tenths until 100 are due. */
-export const PUB_calculatorDegree = (count: number) =>
-  `degree${Math.min(Math.max(Math.ceil(count / 10), 0), 10) * 10}`
+export function PUB_calculatorDegree(count: number) {
+  const over = count % 10
+  // No step holds a fraction between two of them, such as 10.5.
+  if (count > 10 && count < 91 && over > 0 && over < 1) return ''
+  return `degree${Math.min(Math.max(Math.ceil(count / 10), 0), 10) * 10}`
+}
 
 export const PUB_getActiveDegree = (level: number) => ['0%', '50%', '75%', '95%'][Math.max(level, 0)] ?? ''

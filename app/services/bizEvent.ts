@@ -104,7 +104,7 @@ export class bizEvent {
     addType(id(hidden), 'uhide')
     const ring = document.getElementById(id('grp'))?.classList
     ring?.remove('degree0')
-    ring?.add(degree)
+    if (degree) ring?.add(degree)
     const unit = document.createElement('b')
     unit.textContent = todoUnit(cells[itemName]) || '头'
     document.getElementById(id('ts'))?.replaceChildren(String(count ?? 0), unit)
