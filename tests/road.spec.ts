@@ -148,7 +148,7 @@ test('an observer sees the same farm, and is refused at each step that writes', 
   }
 
   await openFromMenu(phone, '添加母猪')
-  await expect(phone.on('QX_pig_manage/content').getByRole('button', { name: '保存' })).toBeDisabled()
+  await expectRefused(phone.on('QX_pig_manage/content').getByRole('button', { name: '保存' }))
   await phone.leave('QX_pig_manage')
   for (const [entry, window, body] of [
     ['配种记录', 'QX_pig_BreedList', 'content'],
