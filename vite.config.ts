@@ -30,6 +30,8 @@ export default defineConfig(({ isSsrBuild }) => ({
     __APP_VERSION__: JSON.stringify(appVersion),
     __BUILD__: JSON.stringify(Date.now().toString(36)),
   },
+  // The back-end starts faster as one file than with its packages' hundreds.
+  ssr: { noExternal: true },
   publicDir: isSsrBuild ? false : 'public',
   build: isSsrBuild
     ? { outDir: 'dist', emptyOutDir: false, target: 'node20' }

@@ -8,10 +8,11 @@ import { fileURLToPath } from 'node:url'
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const marks = join(root, '.setup')
 
+const unwritable = `This user can't write into ${root}.`
 /** What the output of a failed command speaks of, and what helps. */
 const causes = [
   [/ENOSPC|No space left/i, 'The disk is full.'],
-  [/EACCES|EPERM|EROFS|Permission denied|Read-only file system/i, `This user can't write into ${root}.`],
+  [/EACCES|EPERM|EROFS|Permission denied|Read-only file system/i, unwritable],
   [
     /rolling back install/,
     'The database package is compiled here, and the headers of Node.js for it could not be fetched from nodejs.org. With Node.js 22 or later nothing is compiled.',
@@ -51,7 +52,7 @@ function mark(name, state) {
     mkdirSync(marks, { recursive: true })
     writeFileSync(join(marks, name), state)
   } catch (error) {
-    failed(error.message, 'The state of the set-up could not be noted.')
+    failed(error.message, unwritable)
   }
 }
 

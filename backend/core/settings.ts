@@ -13,7 +13,7 @@ function readUpdate(text: string): AppUpdate {
 
 /** Where others find a system that listens on every address of this machine. */
 function reachedAt(host: string) {
-  if (!['0.0.0.0', '::'].includes(host)) return host.includes(':') ? `[${host}]` : host
+  if (!['0.0.0.0', '::'].includes(host)) return host
   const own = Object.values(networkInterfaces())
     .flat()
     .find(net => net?.family === 'IPv4' && !net.internal)

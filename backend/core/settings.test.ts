@@ -1,0 +1,20 @@
+import { networkInterfaces } from 'node:os'
+import { expect, it, vi } from 'vitest'
+import { readSettings } from './settings'
+
+vi.mock('node:os', () => ({ networkInterfaces: vi.fn(() => ({})) }))
+
+it.each([
+  { settings: {}, address: 'http://127.0.0.1:8300' },
+  { settings: { HOST: '0.0.0.0', PORT: '80' }, address: 'http://192.168.1.5:80' },
+  { settings: { HOST: '0.0.0.0', PUBLIC_URL: 'https://farm.lan/' }, address: 'https://farm.lan' },
+])('phones use $address with $settings', ({ settings, address }) => {
+  vi.mocked(networkInterfaces).mockReturnValue({
+    lo: [{ family: 'IPv4', internal: true, address: '127.0.0.1' }],
+    wlan: [
+      { family: 'IPv6', internal: false, address: 'fe80::1' },
+      { family: 'IPv4', internal: false, address: '192.168.1.5' },
+    ],
+  } as never)
+  expect(readSettings(settings).publicUrl).toBe(address)
+})
