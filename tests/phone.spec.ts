@@ -229,3 +229,18 @@ test('the second half of a fast double tap goes nowhere; a quick tap beside it c
   await phone.page.mouse.click(x + 5, y + 5)
   await expect(field).toBeFocused()
 })
+
+test('hasty fingers open one thing at a time, and choose nothing that they never saw', async ({ phone }) => {
+  await phone.signIn('13800000001')
+  await phone.tab('管理')
+  const form = phone.on('QX_pig_BreedAdd/content')
+  await phone.doubleTap(phone.on('QX_index_main/QX_manage_content').getByText('配种记录'))
+  await expect.poll(() => windows(phone)).toEqual(['QX_pig_BreedList', 'QX_pig_BreedList/content'])
+  await phone.doubleTap(phone.on('QX_pig_BreedList/content').getByRole('button', { name: '添加记录' }))
+  await phone.doubleTap(form.getByText('母猪耳标'), 250)
+  await expect.poll(() => windows(phone)).toEqual(['QX_pig_search', 'QX_pig_search/content'])
+  await phone.doubleTap(phone.on('QX_pig_search').getByRole('button', { name: '返回' }))
+  await expect(form.getByLabel('母猪耳标')).toHaveValue('')
+  await phone.doubleTap(form.getByLabel('配种日期'))
+  await expect(phone.on('QX_pig_BreedAdd/QX_DatePicker').getByText('确认')).toBeVisible()
+})
