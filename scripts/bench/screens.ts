@@ -86,6 +86,8 @@ export async function measureScreens() {
         { polling: 200 },
       )
 
+    const taken = () => page.evaluate(() => window.changed - window.tapped)
+
     const home = phone.on('QX_index_main/QX_index_content')
     const entry = (name: string) =>
       phone.on('QX_index_main/QX_manage_content').getByText(name, { exact: true })
@@ -116,19 +118,22 @@ export async function measureScreens() {
     const times = new Map(screens.map(([screen]) => [screen, [] as number[]]))
     await phone.logIn(OWNER, PASSWORD)
     await home.getByText('总母猪数').waitFor()
+    await settled()
+    const firstHome = await taken()
     for (let round = 0; round <= ROUNDS; round++)
       for (const [screen, , tap, after] of screens) {
         await settled()
         await tap()
         await settled()
         // The first round also fills the browser's memory.
-        if (round) times.get(screen)!.push(await page.evaluate(() => window.changed - window.tapped))
+        if (round) times.get(screen)!.push(await taken())
         await after?.()
       }
     const rows = screens.map(([screen, goal]): Measured => {
       const time = median(times.get(screen)!)
       return { what: screen, figure: `${time.toFixed(0)} ms`, goal: `at most ${goal} ms`, met: time <= goal }
     })
+    rows.unshift({ what: 'home after the log-in', figure: `${firstHome.toFixed(0)} ms`, goal: '', met: true })
     const files = [...fetched].map(url => url.split('/').pop())
     rows.push({
       what: 'scripts asked for after a tap',
