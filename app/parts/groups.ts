@@ -1,4 +1,5 @@
 /** What a card tells of pigs that live together: a litter, or the batch of a pen. */
+import { cycle } from '@contract/cycle'
 import type { NestRecord } from '@contract/herd'
 import type { SubfieldRec, TodoBatchRow } from '@contract/home'
 
@@ -72,7 +73,7 @@ export const sucklingLitter = (
   place: litter.location.locationName,
   days: litter.days,
   daysLabel: '日龄',
-  usual: 35,
+  usual: cycle.lactationDays.most,
   heads: litter.currentNumber,
   details: {
     texts: [
@@ -99,7 +100,7 @@ export const weanedLitter = (litter: SubfieldRec): Group => ({
   place: litter.locationName,
   days: litter.days,
   daysLabel: '日龄',
-  usual: 70,
+  usual: cycle.childCareDays.most,
   heads: litter.currentNumber,
   figures: {
     断奶均重: litter.weaningQty ? kilograms(litter.weaningWeight / litter.weaningQty) : '0公斤',

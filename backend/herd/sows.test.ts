@@ -290,6 +290,20 @@ it('records stand by the day on which things happened, not by that of their entr
   expect(await listed('getDeathPigDetail', 'deathDate')).toEqual(newestFirst)
   expect(await listed('getSaleRecDetail', 'saleDate')).toEqual(newestFirst)
   expect(await listed('getTTrec', 'ttDate')).toEqual(newestFirst)
+
+  // A corrected stage may lie before what was entered earlier.
+  const pigId = await farm.sow('H1', Stage.weaned, 5)
+  const earlier = { pigId, milestoneId: Stage.returned, milestoneDate: '2026-06-01' }
+  await farm.register('changePigMilestone', earlier)
+  await farm.does('addBreedRec', { pigId, breedDate: '2026-06-14', malepigid: '', testResult: '' })
+  await farm.register('changePigMilestone', { ...earlier, milestoneDate: '2026-06-07' })
+  const page = `pigId=${pigId}&pageIndex=1&pageSize=9`
+  const { data } = await farm.user.get(`/api/ep/getChangeMilestoneRec?${page}`)
+  expect(data.result.map((change: { changeTime: string }) => change.changeTime.slice(0, 10))).toEqual([
+    '2026-06-14',
+    '2026-06-07',
+    '2026-06-01',
+  ])
 })
 
 it('what cannot be is refused in words, and nothing is written', async () => {

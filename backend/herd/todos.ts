@@ -21,7 +21,7 @@ import {
 } from '../model/duties'
 import { litters, meanBirthWeight, type LitterNow } from '../model/litters'
 
-const circles = ['30', '60', '90', '120', '130', '140'] as const
+const circles = [Due.BreedAgain, Due.Farrow, Due.Wean, Due.House, Due.EndNursery, Due.Sell] as const
 
 function calendar(ctx: Context, farm: number) {
   const today = ctx.today()
@@ -32,16 +32,16 @@ function calendar(ctx: Context, farm: number) {
     days[day] = {
       lunar: almanac(day),
       ...Object.fromEntries(circles.map(circle => [circle, 0])),
-      '-10': immunisations[offset],
+      [Due.Immunise]: immunisations[offset],
     }
   for (const [circle, start] of dueDays(ctx, farm)) {
     const day = days[calendarDay(start, today)]
     if (day) day[`${circle}`]!++
   }
   for (const day of week)
-    if (!days[day]['-10'] && circles.every(circle => !days[day][circle])) {
+    if (!days[day][Due.Immunise] && circles.every(circle => !days[day][circle])) {
       days[day]['0'] = 0
-      delete days[day]['-10']
+      delete days[day][Due.Immunise]
     }
   return { currentDate: { date: today, lunar: almanac(today) }, ...days }
 }
