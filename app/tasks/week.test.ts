@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { weekOf, type Calendar } from './week'
+
+vi.mock('@phone/page')
 
 const lunar = { monthDay: '', week: '', weekOfYear: '', lunarDesc: '', suitable: [], avoid: [] }
 const calendar = (days: Record<string, object>) =>
