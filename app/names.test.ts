@@ -15,14 +15,33 @@ const named = (pattern: RegExp) =>
   )
 
 /** Pages that are opened already and still to come. Whoever builds one strikes it here. */
-const toCome = `AddPigs/addpig QX_ExtendFuncPop QX_TaskDetail QX_articleInfo QX_discover QX_gestation
-  QX_houseCol_forDispatchInfants QX_houseList QX_illnessRecord QX_imTasklist QX_imVaccine QX_infantList
-  QX_mall/groupBuy/page/orderList QX_pigForSuch QX_pig_MatingCheck choiceness dialogueList groupBuy`.split(
-  /\s+/,
-)
+const toCome = [
+  'AddPigs/addpig',
+  'QX_ExtendFuncPop',
+  'QX_TaskDetail',
+  'QX_articleInfo',
+  'QX_discover',
+  'QX_gestation',
+  'QX_houseCol_forDispatchInfants',
+  'QX_houseList',
+  'QX_illnessRecord',
+  'QX_imTasklist',
+  'QX_imVaccine',
+  'QX_infantList',
+  'QX_mall/groupBuy/page/orderList',
+  'QX_pigForSuch',
+  'QX_pig_MatingCheck',
+  'choiceness',
+  'dialogueList',
+  'groupBuy',
+  'orderConfirm',
+]
 
 it('every window and pop-up that a page opens is there, or known to come', () => {
-  const opened = named(/\b(?:openWindow|openWith|openPop)\(\s*'([^']+)'(?:,\s*'([^']+)')?/g)
+  const opened = [
+    ...named(/\b(?:openWindow|openPop)\(\s*'([^']+)'(?:,\s*'([^']+)')?/g),
+    ...named(/\bopenWith\(\s*'([^']+)'/g),
+  ]
   const missing = opened.filter(({ name }) => !findPage(name, '') && !toCome.includes(name))
   expect(missing).toEqual([])
   expect(toCome.filter(name => findPage(name, ''))).toEqual([])

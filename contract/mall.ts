@@ -133,8 +133,9 @@ interface Reduction {
   multipleReduce: boolean
   /** "满100元减10元", or empty. */
   reduceDesc: string
-  dealerActivityPolicy: null
-  dealerUnit: null
+  /** Of the dealer's edition; this back-end has none. */
+  dealerActivityPolicy: { dealerUnitsName: string; reduceDesc: string } | null
+  dealerUnit: { unitId: number; unitName: string } | null
 }
 export interface GrouponInfo extends Reduction {
   name: string

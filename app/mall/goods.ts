@@ -1,0 +1,124 @@
+/** A goods and the offer under which it is sold, as the goods page shows them. */
+import { computed, ref } from 'vue'
+import type { DealStatus, FullPresentInfo, GoodsComment, GoodsInfo, GrouponInfo } from '@contract/mall'
+import { say } from '@/framework/messages'
+import { ask } from '@/framework/requests'
+import { bizQXMall, type OrderProduct } from './bizQXMall'
+import type { ShownGoods } from './deals'
+
+const A_PAGE = 10
+
+/** A list that travels as JSON text; what can't be read is an empty one. */
+export function listIn<Item>(text: string | Item[] | undefined): Item[] {
+  try {
+    const list = typeof text === 'string' ? JSON.parse(text) : text
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+const statusTexts: Record<string, string> = {
+  SELL_OUT: '亲，此商品已售罄，您可以继续逛其他商品哦',
+  END: '亲，此活动已结束，您可以继续逛其他商品哦',
+  BLOCKUP: '亲，此商品已失效，您可以继续逛其他商品哦',
+  ONLINE: '亲，活动未开始，敬请期待哦~',
+}
+
+export function useGoods(shown: ShownGoods | undefined) {
+  const service = new bizQXMall()
+  const goods = ref<GoodsInfo | null>(null)
+  const groupon = ref<GrouponInfo | null>(null)
+  const fullPresent = ref<FullPresentInfo | null>(null)
+  const comments = ref<GoodsComment[]>([])
+  const offer = computed(() => groupon.value ?? fullPresent.value)
+
+  async function loadOffer({ grouponId, fullPresentId, skuSn }: GoodsInfo) {
+    if (shown?.activityType === 'group_on' && grouponId) {
+      const { result, msg, data } = await ask(service.getGroupBuyGoodsInfo, { grouponId })
+      if (result === 1) groupon.value = data.obj
+      else say(msg)
+    } else if (shown?.activityType === 'with_gift' && fullPresentId) {
+      const { result, msg, data } = await ask(service.getFullPresentGoodInfo, { fullPresentId, sn: skuSn })
+      if (result === 1) fullPresent.value = data.obj
+      else say(msg)
+    }
+  }
+  let loading = false
+  async function load() {
+    const sn = shown?.sn ?? shown?.skuSn
+    if (!sn || loading) return
+    loading = true
+    const { result, msg, data } = await ask(service.getGoodsInfo, { sn })
+    if (result === 1) {
+      goods.value = data.obj
+      comments.value = data.obj.comments
+      nextPage = 0
+      await loadOffer(data.obj)
+    } else say(msg)
+    loading = false
+  }
+
+  /** The goods come with a first look at their comments; the first page takes its place. */
+  let nextPage = 0
+  const noMoreComments = ref(false)
+  let asking = false
+  async function moreComments() {
+    if (!goods.value || asking) return
+    if (nextPage > Math.floor(goods.value.commentsCount / A_PAGE)) {
+      noMoreComments.value = true
+      return say('没有更多内容咯~')
+    }
+    asking = true
+    const { productId } = goods.value
+    const { result, msg, data } = await ask(service.getGoodComments, {
+      productId,
+      page: nextPage,
+      size: A_PAGE,
+    })
+    asking = false
+    if (result !== 1) return say(msg)
+    comments.value = nextPage ? [...comments.value, ...data.obj] : data.obj
+    nextPage++
+  }
+
+  const status = computed<DealStatus>(
+    () => groupon.value?.grouponStatus ?? fullPresent.value?.fullPresentStatus ?? 'INPROGRESS',
+  )
+  const statusText = computed(() =>
+    status.value === 'INPROGRESS'
+      ? ''
+      : (statusTexts[status.value] ?? '亲，此商品状态异常，您可以继续逛其他商品哦'),
+  )
+  const remaining = computed(() => (goods.value ? goods.value.stock - goods.value.allocatedStock : 0))
+
+  /** Why so many can't be bought; empty when they can. */
+  function problem(quantity: number) {
+    if (quantity < 1) return '请输入购买数量'
+    if (quantity > remaining.value) return '抱歉，剩余库存不足'
+    const least =
+      shown?.activityType === 'group_on'
+        ? Number(groupon.value?.lowerLimit ?? shown.activityInfo.lowerLimit ?? 0)
+        : 0
+    return quantity < least ? `亲，${least}份起售哦~` : ''
+  }
+  /** What the order is made from. */
+  const order = (count: number): { storeId: number; products: OrderProduct[] } => {
+    const { storeId, skuSn, grouponId, fullPresentId } = goods.value!
+    return { storeId, products: [{ skuSn, count, grouponId: grouponId ?? '', fullPresentId }] }
+  }
+
+  return {
+    goods,
+    offer,
+    fullPresent,
+    comments,
+    status,
+    statusText,
+    noMoreComments,
+    load,
+    moreComments,
+    problem,
+    order,
+  }
+}
