@@ -24,7 +24,6 @@ const toCome = [
   'QX_gestation',
   'QX_houseCol_forDispatchInfants',
   'QX_houseList',
-  'QX_illnessRecord',
   'QX_imTasklist',
   'QX_imVaccine',
   'QX_infantList',

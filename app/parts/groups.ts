@@ -67,6 +67,7 @@ export const sucklingLitter = (
     | 'averageWeight'
   > &
     Moved,
+  noWeaningDay = '已断奶',
 ): Group => ({
   badge: '母猪耳标',
   name: litter.earTag1,
@@ -79,7 +80,7 @@ export const sucklingLitter = (
     texts: [
       {
         生产日期: shortDay(litter.bornDate),
-        预计断奶: litter.expectWeaningDate ? shortDay(litter.expectWeaningDate) : '已断奶',
+        预计断奶: litter.expectWeaningDate ? shortDay(litter.expectWeaningDate) : noWeaningDay,
       },
       moves(litter),
     ],

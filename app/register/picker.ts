@@ -44,11 +44,16 @@ function forgetList() {
   PUB_clearAbnormalData()
   ExStorage.Set('RequestCount', 0)
 }
-/** Shows the herd, or a part of it. */
-export function showHerd(criteria: PigCriteria = {}, mode: '' | 'onSelectPigItem' | 'onchatSlec' = '') {
+type HerdMode = '' | 'onSelectPigItem' | 'onchatSlec'
+/** For a window with the herd list as its own body. Its ticked sows are the `chosenSows`. */
+export function offerHerd(criteria: PigCriteria = {}, mode: HerdMode = '') {
   forgetList()
   bizSearchParam.SetItem(criteria)
   ExStorage.Set('onSelectFunc', mode)
+}
+/** Shows the herd, or a part of it. */
+export function showHerd(criteria?: PigCriteria, mode?: HerdMode) {
+  offerHerd(criteria, mode)
   openWindow(LIST)
 }
 

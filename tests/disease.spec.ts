@@ -1,0 +1,83 @@
+import { expect, test, type Phone, type System } from './system'
+
+const records = 'QX_illnessRecord/content'
+const form = 'QX_illnessAdd/content'
+const details = 'QX_illnessDetails/content'
+
+async function openRecords(phone: Phone, mobile = '13800000001') {
+  await phone.signIn(mobile)
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('疾病管理').click()
+}
+const confirmAnimals = (phone: Phone) =>
+  phone.on('QX_illnessDisObj').getByRole('button', { name: '确定' }).click()
+async function pickSymptoms(phone: Phone, ...names: string[]) {
+  await phone.on(form).getByText('症状选择').click()
+  const catalogue = phone.on('QX_illnessSymptom/content')
+  for (const name of names) await catalogue.getByRole('button', { name, exact: true }).click()
+  await phone.on('QX_illnessSymptom').getByRole('button', { name: '保存' }).click()
+}
+const save = (phone: Phone) => phone.on(form).getByRole('button', { name: '保存' }).click()
+
+/** The person at the desk answers the latest record. */
+async function vetSays(phone: Phone, system: System, text: string) {
+  const desk = await phone.page.context().newPage()
+  await desk.goto(/desk: (\S+)/.exec(system.output)![1])
+  const answer = desk.locator('form[action="/desk/reply"]', { has: desk.locator('[name=disease]') }).last()
+  await answer.getByLabel('回复').fill(text)
+  await answer.getByRole('button').click()
+  await desk.close()
+}
+
+test('a sick sow: from the first picture, over the vet, to her recovery', async ({ phone, system }) => {
+  await openRecords(phone)
+  await phone.on(records).getByRole('button', { name: '添加疾病' }).click()
+  await phone.on(form).getByText('猪对象').click()
+  const herd = phone.on('QX_illnessDisObj/content')
+  await herd.getByRole('checkbox', { name: 'A002' }).click()
+  await confirmAnimals(phone)
+  await expect(phone.on(form).getByLabel('猪对象')).toHaveValue('A002')
+  await pickSymptoms(phone, '腹泻', '发热')
+  await expect(phone.on(form).getByLabel('症状选择')).toHaveValue('发热,腹泻')
+  await phone.on(form).getByPlaceholder('请详细描述').fill('不吃料')
+
+  const takePicture = async () => {
+    const chooser = phone.page.waitForEvent('filechooser')
+    await phone.on(form).getByRole('button', { name: '添加图片' }).click()
+    await phone.press('拍照')
+    await (await chooser).setFiles('public/icon-192.png')
+  }
+  await phone.page.route('**/img-upload', route => route.abort(), { times: 1 })
+  await takePicture()
+  await expect(phone.toast('上传图片失败，请重试')).toBeVisible()
+  await takePicture()
+  await expect(phone.on(form).getByRole('button', { name: '图片1' })).toBeVisible()
+  await save(phone)
+
+  const record = phone.on(records).getByRole('button').filter({ hasText: '不吃料' })
+  await expect(record).toContainText(/母猪：1头.*发热 腹泻/)
+  await vetSays(phone, system, '量体温，100% 隔离')
+  await phone.leave('QX_illnessRecord')
+  await phone.tab('首页')
+  await phone.on('QX_index_main/QX_index_content').getByText('疾病记录').click()
+  const reply = phone.on('QX_index_main/QX_index_content').getByRole('button', { name: '疾病回复' })
+  await expect(reply).toContainText('量体温，100% 隔离')
+  await reply.click()
+  await expect(record).toContainText('回复 1')
+  await record.click()
+
+  await phone.on(details).getByRole('button', { name: '值班兽医' }).click()
+  const talk = phone.on('QX_illnessdialogue/content')
+  await expect(talk.getByText('量体温，100% 隔离')).toBeVisible()
+  await talk.getByPlaceholder('说点什么...').fill('39.5度，"要用药"吗？')
+  await talk.getByRole('button', { name: '发送' }).click()
+  await expect(talk.getByText('39.5度')).toBeVisible()
+  await phone.leave('QX_illnessdialogue')
+  await expect(phone.on(details).getByRole('button', { name: '值班兽医' })).toContainText('要用药')
+  await phone.on(details).getByRole('button', { name: '总头数' }).click()
+  await phone.on(details).getByRole('button', { name: '恢复' }).click()
+  await expect(phone.on(details).getByText('已关闭')).toBeVisible()
+  await phone.leave('QX_illnessDetails')
+  await expect(record).toContainText('已关闭')
+  await expect(record).not.toContainText('回复')
+})
