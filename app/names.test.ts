@@ -22,6 +22,8 @@ const toCome = [
   'QX_articleInfo',
   'QX_discover',
   'QX_gestation',
+  'QX_houseCol_clearBat',
+  'QX_houseCol_columnlist',
   'QX_houseCol_forDispatchInfants',
   'QX_houseList',
   'QX_imTasklist',

@@ -21,7 +21,7 @@ export const useEventForm = () => ({
 })
 
 /** A list that opened a form for one of its sows, under `communitDatatWnd`. */
-interface Opener {
+export interface Opener {
   sourceName: string
   /** The function that lets it load again. */
   reFreshFunc: string

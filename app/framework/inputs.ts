@@ -17,6 +17,9 @@ export const whole =
   (least: 0 | 1, most = Infinity) =>
   (text: string) =>
     /^(0|[1-9]\d*)$/.test(text) && Number(text) >= least ? String(Math.min(Number(text), most)) : ''
+/** What a grown pig weighs. Whatever doesn't begin such a number leaves the field empty, a 0 too. */
+export const onlyPigWeight = (text: string) =>
+  text.match(/^[1-9]\d*$|^[1-9]\d*\.\d*|0\.\d*[1-9]\d*$/)?.[0] ?? ''
 export const onlyEarTag = (text: string) => text.replace(/[^\w\u4e00-\u9fa5-]/g, '')
 
 export const isPhone = (text: string) =>

@@ -34,7 +34,7 @@ const Death = 2
 const Fostering = 34
 
 /** These lists number the pigs in a way of their own. */
-const pigKinds = rowsOf({ 1: '母猪', 2: '育肥猪', 3: '保育猪', 4: '哺乳猪仔' })
+export const pigKindNames: Record<number, string> = { 1: '母猪', 2: '育肥猪', 3: '保育猪', 4: '哺乳猪仔' }
 /** Without 观察, the type of houses that are made where no form asks for one. */
 const houseTypes = rowsOf(houseTypeNames).filter(({ id }) => id !== HouseType.Watch)
 function rowsOf(labels: Record<number, string>): Row[] {
@@ -95,7 +95,7 @@ export const lists = {
         data.map(({ id, varName }) => ({ id, label: varName })),
       ),
   },
-  typeselec: { title: '猪种类', rows: () => pigKinds },
+  typeselec: { title: '猪种类', rows: () => rowsOf(pigKindNames) },
   houseType: { title: '舍栏类型', rows: () => houseTypes },
   leaveReason: {
     title: '离场原因',

@@ -1,0 +1,103 @@
+/** Pigs that leave the farm: what the screen that opens the form has settled already. */
+import { BatchStage, HouseType } from '@contract/codes'
+import { useHandOff } from '@/framework/handOff'
+import { take, takeText } from '@/framework/storage'
+import { shortCode } from '@/parts/groups'
+import { opener, type Opener, type Sow } from './eventForm'
+import { chosenLitter, type ChosenLitter } from './litterList'
+
+export const Way = { Sale: 1, Culling: 2, Death: 3 } as const
+export type Way = (typeof Way)[keyof typeof Way]
+export const wayNames = { [Way.Sale]: '出售', [Way.Culling]: '淘汰', [Way.Death]: '死亡' }
+const anyWay = [Way.Sale, Way.Culling, Way.Death]
+
+/** As the list of kinds numbers them, unlike the records. */
+export const Kind = { None: 0, Sow: 1, Fattening: 2, Nursery: 3, Piglets: 4 } as const
+export type Kind = (typeof Kind)[keyof typeof Kind]
+
+/** A batch in its pen, from the pen's own page or from the list of pens, which sends texts. */
+export interface PenPigs {
+  _batchId: string | number
+  _batchCode: string
+  _avgAge: string | number
+  _curQty: string | number
+  _weightMean?: string | number
+  _milstoneId: string | number
+}
+/** `houseColManObj`, from the page of a pen. */
+export interface LeavingPen extends PenPigs {
+  _deathOrSale: 'sale' | 'death'
+  _locType: string | number
+}
+
+export interface Pen {
+  id: string | number
+  code: string
+  age: string
+  heads: number
+  meanWeight: string
+}
+export const penOf = (pigs: PenPigs): Pen => ({
+  id: pigs._batchId,
+  code: pigs._batchCode,
+  age: String(pigs._avgAge),
+  heads: Number(pigs._curQty),
+  meanWeight: String(pigs._weightMean ?? ''),
+})
+
+interface Settled {
+  ways: readonly Way[]
+  /** The one to begin with, if not the first. */
+  way?: Way
+  kind: Kind
+  /** Several when they were ticked: their ids and tags are joined by commas. */
+  sow?: Sow
+  pen?: Pen
+}
+type Opening = Settled &
+  (
+    | { from: 'leaving list' | 'ticked sows' }
+    | { from: 'gestation list'; list: Opener }
+    | { from: 'litter list'; litter: ChosenLitter }
+    | { from: 'pen'; refresh(): void }
+  )
+
+export function readOpening(): Opening {
+  const ticked = take<{ ids: string; erTags: string }>('ttfrom')
+  const pen = useHandOff<LeavingPen>('houseColManObj')
+  const tab = takeText('leaveAddTab')
+  if (ticked?.ids) {
+    const sow = { id: ticked.ids, earTag: ticked.erTags }
+    return { from: 'ticked sows', ways: [Way.Culling], kind: Kind.Sow, sow }
+  }
+  if (pen.data?._batchId) return { from: 'pen', ...settledByPen(pen.data), refresh: () => pen.answer() }
+  if (tab) {
+    const way = anyWay[Number(tab)]
+    return { from: 'leaving list', ways: anyWay, way, kind: way === Way.Culling ? Kind.Sow : Kind.None }
+  }
+  const list = opener()
+  if (list) {
+    const { pigId: id, earTag1: earTag } = list.data.postData[0]
+    return { from: 'gestation list', ways: anyWay, kind: Kind.Sow, sow: { id, earTag }, list }
+  }
+  const litter = chosenLitter()
+  if (litter)
+    return {
+      from: 'litter list',
+      ways: [Way.Sale, Way.Death],
+      kind: Kind.Piglets,
+      sow: litter.sow,
+      litter,
+    }
+  return { from: 'leaving list', ways: anyWay, kind: Kind.None }
+}
+
+function settledByPen(pigs: LeavingPen): Settled {
+  const isNursery =
+    Number(pigs._locType) === HouseType.Nursery && Number(pigs._milstoneId) !== BatchStage.Fattening
+  return {
+    ways: [pigs._deathOrSale === 'death' ? Way.Death : Way.Sale],
+    kind: isNursery ? Kind.Nursery : Kind.Fattening,
+    pen: penOf({ ...pigs, _batchCode: shortCode(pigs._batchCode) }),
+  }
+}

@@ -1,0 +1,44 @@
+/** The litter list opens forms for one of its litters. It keeps the litter in mind until the form is through. */
+import { run } from '@phone/page'
+import type { NestRecord } from '@contract/herd'
+import type { SubfieldRec } from '@contract/home'
+import { ExStorage, read } from '@/framework/storage'
+import type { Sow } from './eventForm'
+
+export interface ChosenLitter {
+  id: number
+  sow: Sow
+  live: number
+  weaned: boolean
+}
+
+export function chosenLitter(): ChosenLitter | null {
+  // The disease pages keep a list of litters under the same key.
+  const suckling = read<Partial<NestRecord>>('selectInfant')
+  if (suckling?.pigId) {
+    const { nestId, pigId: id, earTag1: earTag, currentNumber: live } = suckling as NestRecord
+    return { id: nestId, sow: { id, earTag }, live, weaned: false }
+  }
+  const weaned = read<SubfieldRec>('selectwelfare')
+  if (!weaned?.pigId) return null
+  const { infantId, pigId, earTag, currentNumber } = weaned
+  return { id: infantId, sow: { id: pigId, earTag }, live: currentNumber, weaned: true }
+}
+
+const list = { window: 'QX_infantList', popover: 'content' }
+const reloadWeaned = () => run(list, 'refurbishInfant')
+
+/** The form is left without a record. */
+export function forgetLitter() {
+  const litter = chosenLitter()
+  if (litter?.weaned) reloadWeaned()
+  else if (litter) run(list, 'refreshinfantData')
+  if (litter) ExStorage.Remove(litter.weaned ? 'selectwelfare' : 'selectInfant')
+}
+
+/** A weaning moves the litter from one part of the list to the other. */
+export function litterChanged({ weaned }: ChosenLitter) {
+  if (!weaned) run(list, 'refreshinfantData')
+  reloadWeaned()
+  ExStorage.Remove(weaned ? 'selectwelfare' : 'selectInfant')
+}
