@@ -29,13 +29,11 @@ const toCome = [
   'QX_imTasklist',
   'QX_imVaccine',
   'QX_infantList',
-  'QX_mall/groupBuy/page/orderList',
   'QX_pigForSuch',
   'QX_pig_MatingCheck',
   'choiceness',
   'dialogueList',
   'groupBuy',
-  'orderConfirm',
 ]
 
 it('every window and pop-up that a page opens is there, or known to come', () => {

@@ -11,6 +11,9 @@ const {
   VITE_PRICE_HOST,
   VITE_MESSENGER_APP,
   VITE_DEALER_MESSENGER_APP,
+  VITE_MALL_MESSENGER_ACCOUNT,
+  VITE_MESSENGER_AUTHORISATION,
+  VITE_MALL_SERVICE,
   VITE_MERCHANT_ID,
   VITE_MERCHANT_ACCOUNT,
   VITE_MERCHANT_KEY,
@@ -31,6 +34,10 @@ export const settings = {
   /** Under which the messenger knows this app. */
   messengerApp: VITE_MESSENGER_APP ?? 'wx0000000000000000',
   dealerMessengerApp: VITE_DEALER_MESSENGER_APP ?? 'wx0000000000000001',
+  /** Under which the messenger knows the mall, where it asks its users, and the mall without an address of its own. */
+  mallMessengerAccount: VITE_MALL_MESSENGER_ACCOUNT ?? 'wx60c3e8a1f5b2d97a',
+  messengerAuthorisation: VITE_MESSENGER_AUTHORISATION ?? '',
+  mallService: VITE_MALL_SERVICE ?? '',
   /** Who is paid through the wallet; the key is the public one. */
   merchant: {
     partner: VITE_MERCHANT_ID ?? '',

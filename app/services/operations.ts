@@ -144,12 +144,12 @@ export function service(
 type MallNames<M extends Method, A = Actions> = A extends { path: `/api/${infer Name}`; method: M }
   ? Name
   : never
-type OfMall<Name extends string> = Extract<Actions, { path: `/api/${Name}` }>
+type OfMall<Name extends string, M extends Method> = Extract<Actions, { path: `/api/${Name}`; method: M }>
 type MallRow<M extends Method> = <Name extends MallNames<M>>(
   path: Name,
 ) => (
-  record: Input<OfMall<Name>>,
-  success: (answer: Reply<OfMall<Name>>, sent: string) => void,
+  record: Input<OfMall<Name, M>>,
+  success: (answer: Reply<OfMall<Name, M>>, sent: string) => void,
   failure: (problem: AnyReply, sent: string) => void,
 ) => void
 

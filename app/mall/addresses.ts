@@ -1,0 +1,82 @@
+/** The addresses that the mall's goods go to. Each belongs to an area; only those of the farm's area can be used. */
+import { computed, ref } from 'vue'
+import type { ManageArea, Receiver } from '@contract/mall'
+import { firstProblem } from '@/framework/form/save'
+import { accepted, ask } from '@/framework/requests'
+import { bizQXMall } from './bizQXMall'
+
+export const MOST_ADDRESSES = 5
+
+export type TypedAddress = Pick<Receiver, 'consignee' | 'phone' | 'address' | 'zipCode' | 'theDefault'>
+
+const signs = (text: string) => [...text].length
+/** Why an address can't be saved. */
+export const addressProblem = (
+  { consignee, phone, address, zipCode }: TypedAddress,
+  area: ManageArea | null,
+) =>
+  firstProblem([
+    [!consignee || signs(consignee) > 10, '收货人姓名最少输入1个字，最多不超过10个字'],
+    [signs(address) < 5 || signs(address) > 60, '详细收货地址最少输入5个字，最多不能超过60个字'],
+    [!/^(13\d|14[579]|15[0-35-9]|17[0135-8]|18\d)\d{8}$/.test(phone), '请填写11位的正确手机号码'],
+    [!/^\d{0,6}$/.test(zipCode), '请填写6位正确邮政编码'],
+    [!area?.fullName, '抱歉，区域信息不正确'],
+  ])
+
+export function useAddressBook() {
+  const service = new bizQXMall()
+  const area = ref<ManageArea | null>(null)
+  const addresses = ref<Receiver[]>([])
+  const state = ref<'loading' | 'ready' | 'failed'>('loading')
+  const busy = ref(false)
+
+  async function load() {
+    state.value = 'loading'
+    const answer = accepted(await ask(service.getAddressList, {}))
+    state.value = answer ? 'ready' : 'failed'
+    if (!answer) return
+    area.value = answer.data.manageArea
+    addresses.value = answer.data.receiverList
+  }
+  /** One change at a time; true when it was accepted. */
+  async function change(send: () => Promise<{ result: number; msg?: string }>) {
+    if (busy.value) return false
+    busy.value = true
+    const done = accepted(await send())
+    busy.value = false
+    return !!done
+  }
+  const forWire = ({ theDefault, ...texts }: TypedAddress) => ({ ...texts, theDefault: String(theDefault) })
+
+  return {
+    area,
+    addresses,
+    state,
+    busy,
+    load,
+    isUsable: (address: Receiver) => address.manageAreaId === area.value?.id,
+    /** Of the book, or a new one without an id. */
+    save: (typed: TypedAddress, id?: number) =>
+      change(() =>
+        id
+          ? ask(service.updateAddress, { updatedAddress: { id, ...forWire(typed) } })
+          : ask(service.saveAddress, {
+              ...forWire(typed),
+              areaName: area.value!.fullName,
+              manageAreaId: area.value!.id,
+            }),
+      ),
+    async makeDefault(address: Receiver) {
+      if (address.theDefault) return
+      const { id, consignee, phone, address: street, zipCode } = address
+      const updatedAddress = { id, consignee, phone, address: street, zipCode, theDefault: 'true' }
+      if (await change(() => ask(service.updateAddress, { updatedAddress }))) await load()
+    },
+    async remove({ id }: Receiver) {
+      if (await change(() => ask(service.deleteAddress, { receiverId: id })))
+        addresses.value = addresses.value.filter(address => address.id !== id)
+    },
+    empty: computed(() => state.value === 'ready' && !addresses.value.length),
+  }
+}
+export type AddressBook = ReturnType<typeof useAddressBook>

@@ -1,0 +1,100 @@
+/** Orders as their pages show them, and what can be done with one in each state. */
+import { confirm, publish, run, toast } from '@phone/page'
+import type { OrderDetail, OrderListItem } from '@contract/mall'
+import { openWith } from '@/framework/handOff'
+import { accepted, ask } from '@/framework/requests'
+import type { StoredKey } from '@/framework/stored'
+import type { bizQXMall } from './bizQXMall'
+
+type ActionName = 'pay' | 'refund' | 'receive' | 'comment'
+interface State {
+  tone: 'warn' | 'accent' | 'quiet'
+  icon: string
+  action?: ActionName
+}
+const states: Record<number, State> = {
+  0: { tone: 'warn', icon: 'pending-payment', action: 'pay' },
+  2: { tone: 'quiet', icon: 'tosend', action: 'refund' },
+  3: { tone: 'accent', icon: 'logistics', action: 'receive' },
+  13: { tone: 'accent', icon: 'comment-o', action: 'comment' },
+  9: { tone: 'quiet', icon: 'after-sale', action: undefined },
+  10: { tone: 'quiet', icon: 'after-sale', action: undefined },
+  200: { tone: 'quiet', icon: 'clock-o', action: undefined },
+  5: { tone: 'quiet', icon: 'passed', action: undefined },
+}
+export const stateOf = (code: number | undefined): State | undefined => states[code ?? -1]
+export const actionNames: Record<ActionName, string> = {
+  pay: '立即支付',
+  refund: '申请退款',
+  receive: '确认收货',
+  comment: '立即评论',
+}
+
+type Order = OrderListItem | OrderDetail
+const storeIdOf = (order: Order) => ('storeId' in order ? order.storeId : order.store.storeId)
+
+/** One line of an order, as the comment form shows it. */
+export interface CommentProduct {
+  productId: number
+  storeId: number
+  name: string
+  price: number
+  image: string
+}
+export interface OrderToPay {
+  orderNumber: string
+  amountPayable: number
+  endDate: number
+}
+
+/** The list, the details and the counts of the "me" tab load again, as far as they are open. */
+export function ordersChanged() {
+  run({ window: 'orderList', popover: 'content' }, 'orderListContent.toRefreshOrderList')
+  run({ window: 'orderDetails', popover: 'content' }, 'orderDetailsContent.getOrderDetail')
+  publish('QX_Me_refurbish')
+}
+
+/** `key` is the page's own, under which the next page finds the order. */
+export function useOrderActions(service: bizQXMall, key: StoredKey, mainObj: string) {
+  let busy = false
+  async function change(
+    question: string,
+    operation: typeof service.orderRefund | typeof service.orderRecive,
+    { orderSn }: Order,
+    thanks: string,
+  ) {
+    if (busy) return
+    busy = true
+    if ((await confirm('提示', question)) === 0) {
+      const done = accepted(await ask(operation, { orderNumber: orderSn }))
+      if (done && thanks) toast(thanks)
+      // A refusal mostly means that the order has gone on meanwhile.
+      ordersChanged()
+    }
+    busy = false
+  }
+
+  return {
+    pay: ({ orderSn, amount, expireTime }: Order) =>
+      openWith(
+        'pay',
+        key,
+        { orderNumber: orderSn, amountPayable: amount, endDate: expireTime } satisfies OrderToPay,
+        { mainObj },
+      ),
+    refund: (order: Order) =>
+      change('您要申请此单退款吗？', service.orderRefund, order, '已为您提交退款申请 '),
+    receive: (order: Order) =>
+      change('请确保您已收到商品，确认收货？', service.orderRecive, order, '确认收货成功'),
+    comment(order: Order) {
+      const products = order.productDetails.map(({ productId, price, image }): CommentProduct => ({
+        productId,
+        storeId: storeIdOf(order),
+        name: order.grouponActivitName || order.fullPresentName,
+        price,
+        image,
+      }))
+      openWith('saveComments', key, { products, sn: order.orderSn }, { mainObj })
+    },
+  } satisfies Record<ActionName, (order: Order) => void>
+}
