@@ -49,6 +49,10 @@ export const HouseType = {
   Growing: 7,
 } as const
 export const houseTypeNames = ['后备', '待配', '妊娠', '产房', '保育', '育肥', '观察', '育成']
+/** 保育1舍, and what was typed of it. */
+export const houseName = (type: number, typed: string) => `${houseTypeNames[type] ?? ''}${typed}舍`
+export const typedName = (type: number, name: string) =>
+  name.replace(new RegExp(`^${houseTypeNames[type]}`), '').replace(/舍$/, '')
 
 export const breeds = [
   '大白猪',

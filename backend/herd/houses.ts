@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { BatchStage, HouseType, batchStageName, houseTypeNames } from '@contract/codes'
+import { BatchStage, HouseType, batchStageName, typedName } from '@contract/codes'
 import * as asked from '@contract/housing'
 import type { EmptyPen, HouseRow, PenWithBatch } from '@contract/housing'
 import type { Context } from '../core/context'
@@ -145,10 +145,6 @@ function pensOf(ctx: Context, farm: number, input: Taken<typeof asked.listColumn
     colData: { batchList, noBatchList },
   }
 }
-
-/** 保育1舍 without the words that all houses of its type share. */
-export const typedName = (type: number, name: string) =>
-  name.replace(new RegExp(`^${houseTypeNames[type]}`), '').replace(/舍$/, '')
 
 function freeHouseName(ctx: Context, farm: number, type: number, name: string, ownId = 0) {
   if (!name) refuse('请填写栋舍名称')
