@@ -135,3 +135,9 @@ export const batchToDo = (batch: TodoBatchRow, daysLabel: string, usual: number)
     初始均重: `${batch.startWeight}公斤`,
   },
 })
+
+/** The same for one that goes on from the nursery: its bar says nothing of the days. */
+export const nurseryToDo = (batch: TodoBatchRow): Group => ({
+  ...batchToDo(batch, '保育天数', batch.createDays * 5 || 1),
+  place: `预计转育肥时间:${(batch.expectFinishDate ?? '').slice(5, 10)}`,
+})

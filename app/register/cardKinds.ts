@@ -1,27 +1,35 @@
 import type { PigListItem } from '@contract/herd'
-import { ExSystem } from '@/framework/codes'
+import { ExSystem, PUB_getToDoMsgByfixEventId, PUB_getToDoNameBymiles } from '@/framework/codes'
+import { sowWords, type Words } from '@/parts/timeline'
 
 /** What a card shows of a sow; lists of other areas know less of her than the herd list. */
 export type ShownSow = Pick<
   PigListItem,
   'pigId' | 'earTag1' | 'milestoneName' | 'days' | 'bornDay' | 'buildingMsg'
 > &
-  Partial<Pick<PigListItem, 'statusId' | 'statusName' | 'nextEvent' | 'rmdList'>>
+  Partial<Pick<PigListItem, 'milestoneId' | 'statusId' | 'statusName' | 'nextEvent' | 'rmdList'>>
 
 export interface CardKind {
   /** The part that ticks the sow; the rest opens or picks her. */
   ticks?: 'stage' | 'card'
   circle?: boolean
   /** None on cards for immunisations, which look only at the sow as she is. */
-  timeline?: { entered: string }
+  timeline?(sow: ShownSow): Words
   unhealthy(sow: ShownSow): boolean
-  button?(): string
+  /** Empty where a sow needs none. */
+  button?(sow: ShownSow): string
   /** Of more than two reminders this many are left out, and "..." follows. */
   hiddenReminders: 0 | 1
 }
 
 /** A tap opens the sow, or picks her for the form that asked. */
 const nextStep = () => ExSystem.PUB_getNextStep().Descript
+
+const eventOf = (sow: ShownSow) => PUB_getToDoMsgByfixEventId(sow.nextEvent?.fixEventId ?? 0)
+const awaits = (entered: string) => (sow: ShownSow) => sowWords(eventOf(sow), entered)
+
+const isOverdue = ({ nextEvent }: ShownSow) =>
+  Boolean(nextEvent && nextEvent.beginDays < 0 && nextEvent.endDays < 0)
 
 const immune = {
   ticks: 'card',
@@ -34,13 +42,30 @@ export const cardKinds = {
   select: {
     ticks: 'stage',
     circle: true,
-    timeline: { entered: '已进入' },
+    timeline: awaits('已进入'),
     unhealthy: sow => Number(sow.statusId) !== 1,
     button: nextStep,
     hiddenReminders: 1,
   },
   /** Lists from which a form lets pick one sow. */
-  pick: { timeline: { entered: '已经入' }, unhealthy: () => false, button: nextStep, hiddenReminders: 0 },
+  pick: { timeline: awaits('已经入'), unhealthy: () => false, button: nextStep, hiddenReminders: 0 },
+  /** To-dos name what ends the stage, and only on the day itself the event. */
+  todo: {
+    ticks: 'stage',
+    circle: true,
+    timeline(sow) {
+      const due = `${PUB_getToDoNameBymiles(sow.milestoneId ?? 0)}期`
+      return {
+        ahead: days => `离${due}还剩${days}天`,
+        today: () => `已进入${eventOf(sow)}期`,
+        open: days => `已进入${due}${days}天`,
+        overdue: days => `已超${due}${days}天`,
+      }
+    },
+    unhealthy: () => false,
+    button: sow => (isOverdue(sow) ? '恢复状态' : ''),
+    hiddenReminders: 0,
+  },
   immuneSelect: { ...immune, circle: true, button: () => '选择' },
   immuneShow: immune,
 } satisfies Record<string, CardKind>
