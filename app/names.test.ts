@@ -28,6 +28,7 @@ const toCome = [
   'QX_infantList',
   'QX_pigForSuch',
   'QX_pig_MatingCheck',
+  'QX_weedDefeatedPOP',
   'choiceness',
   'dialogueList',
   'groupBuy',
@@ -52,6 +53,6 @@ it('every function that a page runs in another one is exposed somewhere, once th
     })),
   )
   const exposed = (name: string) =>
-    new RegExp(`[{,(\\s]${name.split('.')[0]}\\s*[:,(}]|refresh="${name}"`).test(all)
+    new RegExp(`[{,(\\s]${name.split('.')[0]}\\s*[:,(}]|refresh="${name}"|usePick\\('${name}'`).test(all)
   expect(run.filter(({ window, name }) => findPage(window, '') && !exposed(name))).toEqual([])
 })

@@ -1,0 +1,53 @@
+/** Whose stage is put right, and the list that asked for it. */
+import { closePopover, run, toast } from '@phone/page'
+import { opener } from '@/events/eventForm'
+import { ExStorage, read } from '@/framework/storage'
+import { chosenSows } from './picker'
+
+export interface Listed {
+  pigId: string | number
+  earTag1: string
+}
+interface Asked {
+  sows: Listed[]
+  /** The list loads again. */
+  reload(): void
+  /** All sows were changed. */
+  done?(): void
+  /** However the page is left. */
+  leave?(): void
+}
+
+const fromHerd = (sows: Listed[]): Asked => ({
+  sows,
+  reload() {
+    closePopover('QX_ExtendFuncPop', 'QX_pig_search')
+    run({ window: 'QX_pig_search', popover: 'content' }, 'ReLoadPage')
+  },
+})
+
+const fromToDo = (sows: Listed[]): Asked => ({
+  sows,
+  reload() {},
+  leave() {
+    ExStorage.Remove('SelectPigList', 'todoPiglsObj')
+    run({ window: 'QX_TaskDetail', popover: 'content' }, 'init')
+  },
+})
+
+function fromGestation(): Asked {
+  const list = opener()
+  return {
+    sows: list?.data.postData.slice(0, 1) ?? [],
+    reload: () => list && run({ window: list.sourceName, popover: 'content' }, list.reFreshFunc),
+    done: () => toast('调整繁育期成功', 3000),
+  }
+}
+
+/** Ticked sows go before those of a to-do: the herd list keeps its overdue ones as to-dos as well. */
+export function askedFor(): Asked {
+  const ticked = chosenSows()
+  if (ticked.length) return fromHerd(ticked)
+  const toDo = read<Listed[]>('todoPiglsObj') ?? []
+  return toDo.length ? fromToDo(toDo) : fromGestation()
+}
