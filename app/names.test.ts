@@ -28,7 +28,6 @@ const toCome = [
   'QX_infantList',
   'QX_pigForSuch',
   'QX_pig_MatingCheck',
-  'QX_weedDefeatedPOP',
   'choiceness',
   'dialogueList',
   'groupBuy',
