@@ -27,7 +27,6 @@ const toCome = [
   'QX_imVaccine',
   'QX_infantList',
   'QX_pigForSuch',
-  'QX_pig_MatingCheck',
   'choiceness',
   'dialogueList',
   'groupBuy',
