@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import { createApp, nextTick, type Component } from 'vue'
 import * as page from '@phone/page'
+import { dictionaries } from '@contract/codes'
 import { write } from './framework/storage'
 
 export const phone = vi.mocked(page)
@@ -51,6 +52,21 @@ export function runHere(name: string, ...answer: unknown[]) {
   if (!owner) throw new Error(`nobody exposes ${name}`)
   ;(owner[name] as (...answer: unknown[]) => unknown)(...answer)
   return nextTick()
+}
+
+/** The farm accepts whatever a form sends from now on, and gives this answer; here is what it was sent. */
+export function farm(answer: object = {}) {
+  const sent: object[] = []
+  write('QX_EP', { api: 'http://farm' })
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    const { pathname, searchParams } = new URL(address)
+    const reasons = dictionaries[Number(searchParams.get('keyId'))]
+    if (reasons) return new Response(JSON.stringify({ result: 1, data: reasons }))
+    const action = pathname.split('/').pop()!.replace('.json', '')
+    sent.push({ action, ...JSON.parse(String(body)) })
+    return new Response(JSON.stringify({ result: 1, ...answer }))
+  })
+  return sent
 }
 
 export const signInAs = (...roles: string[]) =>

@@ -2,25 +2,13 @@
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ExStorage, read, write } from '@/framework/storage'
-import { field, open, phone, press, runHere, said, type } from '@/testPage'
+import { farm, field, open, phone, press, runHere, said, type } from '@/testPage'
 import type { LeavingPen } from '../leaving'
 import QX_pig_LeaveAdd_content from './QX_pig_LeaveAdd_content.vue'
 import QX_weedDefeatedPOP from './QX_weedDefeatedPOP.vue'
 
 vi.mock('@phone/page')
 
-/** What the farm is sent from now on; each request gets this answer. */
-function farm(answer: object = {}) {
-  const sent: object[] = []
-  write('QX_EP', { api: 'http://farm' })
-  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
-    const action = /(\w+)\.json/.exec(address)![1]
-    if (action === 'searchDict') return new Response('{"result":1,"data":{"reason":[]}}')
-    sent.push({ action, ...JSON.parse(String(body)) })
-    return new Response(JSON.stringify({ result: 1, ...answer }))
-  })
-  return sent
-}
 const choose = (type: string, content: string, id: number) =>
   runHere('pigLeaveSlec', JSON.stringify({ type, content, id }))
 /** The tabs appear a moment after the form. */
