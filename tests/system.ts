@@ -91,8 +91,8 @@ export class System {
   }
   login = (mobile: string, password = PASSWORD) =>
     this.request('/api/uic/UserLogin.json', '', { mobile, password })
-  /** Registers a sow of the sample farm. */
-  async addSow(earTag1: string, stage: number, days: number) {
+  /** Registers a sow of the sample farm, with the piglets that a lactating one has. */
+  async addSow(earTag1: string, stage: number, days: number, childQty = 0) {
     const { token } = await this.login('13800000001')
     const sow = {
       buildingMsg: 3,
@@ -102,6 +102,7 @@ export class System {
       earTag2: '',
       pigVarieties: 1,
       pregnancyNum: 1,
+      ...(childQty && { childQty, bornAvgWeight: 1.4 }),
     }
     expect(await this.request('/api/pigrecord/PigReg.json', token, sow)).toMatchObject({ result: 1 })
   }
@@ -167,13 +168,13 @@ export class Phone {
   }
 
   /** Finds the sow for a form's line by her ear tag. */
-  async pickSow(form: string, earTag: string) {
-    await this.on(form).getByText('母猪耳标').click()
+  async pickSow(form: string, earTag: string, line = '母猪耳标') {
+    await this.on(form).getByText(line).click()
     const herd = this.on('QX_pig_search/content')
     await herd.getByPlaceholder('请输入猪耳标号').fill(earTag)
     await herd.getByPlaceholder('请输入猪耳标号').press('Enter')
     await herd.locator('article').filter({ hasText: earTag }).getByText('选中').click()
-    await expect(this.on(form).getByLabel('母猪耳标')).toHaveValue(earTag)
+    await expect(this.on(form).getByLabel(line)).toHaveValue(earTag)
   }
   async pickHouse(window: string, house: string) {
     await this.on(`${window}/content`).getByText('转入栋舍').click()

@@ -1,0 +1,96 @@
+import { expect, test, type Phone } from './system'
+
+/** The records of one kind, and the form that adds one. */
+async function openRecords(phone: Phone, name: string, window: string, form: string) {
+  await phone.on('QX_index_main/QX_manage_content').getByText(name).click()
+  const list = phone.on(`${window}/content`)
+  await list.getByRole('button', { name: '添加记录' }).click()
+  return { record: (tag: string) => list.locator('article').filter({ hasText: tag }), form: phone.on(form) }
+}
+
+test('three piglets go to another sow, and the others are weaned but for two that died', async ({
+  phone,
+  system,
+}) => {
+  await system.addSow('WEAN-1', 4, 24, 12)
+  await system.addSow('WEAN-2', 4, 20, 8)
+  await phone.signIn('13800000002')
+  await phone.tab('管理')
+
+  const fostering = await openRecords(phone, '寄养记录', 'QX_pig_Boardlist', 'QX_pig_BoarAdd/content')
+  await phone.on('QX_pig_BoardWait').getByRole('tab', { name: '哺乳母猪' }).click()
+  const nursing = phone.on('QX_pig_BoardWait/content')
+  const search = async (tag: string) => {
+    await nursing.getByPlaceholder('请输入猪耳标号').fill(tag)
+    await nursing.getByPlaceholder('请输入猪耳标号').press('Enter')
+  }
+  await search('WEAN-2')
+  await nursing.locator('article').filter({ hasText: 'WEAN-2' }).getByText('选中').click()
+  await phone.pickSow('QX_pig_BoarAdd/content', 'WEAN-1', '目标母猪')
+  await phone.leave('QX_pig_BoarAdd')
+  await search('A')
+  await expect(nursing.locator('.stage').first()).toContainText('哺乳')
+  await expect(nursing.locator('.stage').filter({ hasNotText: '哺乳' })).toHaveCount(0)
+  await search('WEAN-1')
+  await nursing.locator('article').filter({ hasText: 'WEAN-1' }).getByText('选中').click()
+  await phone.pickSow('QX_pig_BoarAdd/content', 'WEAN-2', '目标母猪')
+  await fostering.form.getByLabel('寄养数量').fill('3')
+  await fostering.form.getByText('寄养原因').click()
+  await phone.on('QX_pig_BoarAdd/QX_generalPop').getByText('产仔过多').click()
+  await fostering.form.getByRole('button', { name: '保存' }).click()
+  await expect(fostering.record('WEAN-1')).toContainText('寄养数量:3头')
+  await phone.leave('QX_pig_Boardlist')
+
+  const weaning = await openRecords(phone, '断奶记录', 'QX_pig_WeaningList', 'QX_pig_WeaningAdd/content')
+  await phone.pickSow('QX_pig_WeaningAdd/content', 'WEAN-1')
+  await phone.pickHouse('QX_pig_WeaningAdd', '待配1舍')
+  await expect(weaning.form.getByLabel('断奶头数')).toHaveAttribute('placeholder', '当前窝存活数量9头')
+  await weaning.form.getByLabel('断奶头数').fill('7')
+  await weaning.form.getByLabel('死亡数').fill('2')
+  await weaning.form.getByText('死亡原因').click()
+  await phone.on('QX_pig_WeaningAdd/QX_generalPop').getByText('腹泻').click()
+  await weaning.form.getByLabel('断奶窝总重').fill('49')
+  // The farm books the weaning, but its answer never arrives.
+  await phone.page.route(
+    '**/addWeaningRec*',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+  const save = weaning.form.getByRole('button', { name: '保存' })
+  await save.click()
+  await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
+  await save.click()
+  await phone.press('稍后')
+  await expect(weaning.record('WEAN-1-1')).toHaveCount(1)
+  await expect(weaning.record('WEAN-1-1')).toContainText('仔:7均重:7.00')
+  await expect(weaning.record('WEAN-1-1')).toContainText('死:2售:0寄出:3')
+
+  await weaning.record('WEAN-1-1').getByRole('button', { name: '修改' }).click()
+  await phone.on('QX_pig_WeaningList/QX_remindPop').getByText('确定').click()
+  await expect(weaning.form.getByLabel('母猪耳标')).toHaveValue('WEAN-1')
+  await weaning.form.getByLabel('断奶窝总重').fill('56')
+  await save.click()
+  await phone.press('知道了')
+  await expect(weaning.record('WEAN-1-1')).toContainText('仔:7均重:8.00')
+})
+
+test('a sow who is found empty is no longer pregnant', async ({ phone, system }) => {
+  await system.addSow('EMPTY-1', 3, 40)
+  await phone.signIn('13800000001')
+  const pregnant = phone.on('QX_index_main/QX_index_content').getByRole('button', { name: '妊娠期' })
+  const before = parseInt((await pregnant.textContent())!.replace(/\D/g, ''))
+  await phone.tab('管理')
+  const check = await openRecords(phone, '孕检记录', 'pig_MatingCheck', 'QX_MatingCheckAdd/content')
+  await check.form.getByText('鉴定空怀').click()
+  await phone.pickSow('QX_MatingCheckAdd/content', 'EMPTY-1')
+  await phone.pickHouse('QX_MatingCheckAdd', '待配1舍')
+  await check.form.getByRole('button', { name: '保存' }).click()
+  await phone.press('稍后')
+  await expect(check.record('EMPTY-1')).toContainText('孕检结果:鉴定空怀')
+  await phone.leave('pig_MatingCheck')
+  await phone.tab('首页')
+  await expect(pregnant).toContainText(`${before - 1}`)
+})
