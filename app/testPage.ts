@@ -47,10 +47,12 @@ export const said = () => phone.toast.mock.lastCall?.[0]
 
 /** Another page runs what this one exposes, such as a pick-list with its answer. */
 export function runHere(name: string, ...answer: unknown[]) {
-  const exposed = phone.expose.mock.calls.map(([functions]) => functions)
-  const owner = exposed.findLast(functions => name in functions)
-  if (!owner) throw new Error(`nobody exposes ${name}`)
-  ;(owner[name] as (...answer: unknown[]) => unknown)(...answer)
+  type Exposed = { [name: string]: Exposed } & ((...answer: unknown[]) => unknown)
+  const found = phone.expose.mock.calls
+    .map(([functions]) => name.split('.').reduce((owner, step) => owner?.[step], functions as Exposed))
+    .findLast(Boolean)
+  if (!found) throw new Error(`nobody exposes ${name}`)
+  found(...answer)
   return nextTick()
 }
 
