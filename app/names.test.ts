@@ -22,7 +22,6 @@ const toCome = [
   'QX_articleInfo',
   'QX_discover',
   'QX_gestation',
-  'QX_houseCol_forDispatchInfants',
   'QX_imTasklist',
   'QX_imVaccine',
   'QX_infantList',

@@ -93,10 +93,6 @@ export interface PenPigs {
 export const Entry = { Bought: 1, Counted: 2 } as const
 export type Entry = (typeof Entry)[keyof typeof Entry]
 
-/** Under `houseColManObj` stands a pen of the farm when its own page opened the form, else something to do. */
-export const fromPenPage = () =>
-  read<{ sourceName?: string }>('houseColManObj')?.sourceName === 'QX_houseCol_colmanage'
-
 /** What the pen chooser answers. */
 export interface ColChoice {
   _colId: string
