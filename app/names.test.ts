@@ -16,7 +16,6 @@ const named = (pattern: RegExp) =>
 
 /** Pages that are opened already and still to come. Whoever builds one strikes it here. */
 const toCome = [
-  'AddPigs/addpig',
   'QX_ExtendFuncPop',
   'QX_TaskDetail',
   'QX_articleInfo',

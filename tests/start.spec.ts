@@ -57,6 +57,8 @@ test('a new user registers with a code from a text message, sets the farm up and
   await phone.on('QX_BaiduMap').getByRole('button', { name: '保存' }).click()
   await farm.getByRole('button', { name: '保存' }).click()
   await phone.press('知道了')
+  // A new farm is led to the import of its herd, and may leave it for later.
+  await phone.on('addpig').getByRole('button', { name: '关闭' }).click()
   await expect(home(phone)).toBeVisible()
   await expect(phone.page.locator('iframe[data-page="QX_register"]')).toHaveCount(0)
 })

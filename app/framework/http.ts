@@ -36,8 +36,9 @@ export async function send({ method = 'GET', address, headers, body, timeout }: 
       method,
       headers: {
         'content-type': 'application/json',
-        ...headers,
         ...(sent && { requestNumber: sent.number }),
+        // A page may keep a number of its own.
+        ...headers,
       },
       body: text,
       keepalive,

@@ -5,6 +5,7 @@
 const {
   VITE_USER_SERVICE,
   VITE_USER_SERVICE_2,
+  VITE_FARM_RECORDS,
   VITE_MAP_SERVICE,
   VITE_MAP_KEY,
   VITE_CONTENT_HOST,
@@ -26,6 +27,8 @@ export const settings = {
   userService: VITE_USER_SERVICE ?? '',
   /** Second address of the user service, asked for the environment data alone. */
   uicServerUrl: VITE_USER_SERVICE_2 ?? VITE_USER_SERVICE ?? '',
+  /** For the import of a herd, while the log-in has named no address. */
+  farmRecords: VITE_FARM_RECORDS ?? '',
   mapService: VITE_MAP_SERVICE ?? '',
   mapKey: VITE_MAP_KEY ?? '',
   contentHost: VITE_CONTENT_HOST ?? '',

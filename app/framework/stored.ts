@@ -207,6 +207,8 @@ export const keys = {
   forSelectCol: handOver(),
 
   // Import of a herd: drafts stay until they are sent
+  draftFarms: session(), // whose drafts these are, and those of the account's other farms
+  unheardImport: session(), // what was sent without an answer
   sowPigData: session(),
   sowKindType: session(),
   childCareData: session(),

@@ -25,7 +25,7 @@ function shortened(text: string) {
 }
 
 /** Not `randomUUID`: browsers have that only where pages come over https. */
-const newNumber = () =>
+export const newNumber = () =>
   Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
 
 /** The request's number, and how to forget it once it has succeeded. */

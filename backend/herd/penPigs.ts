@@ -292,6 +292,7 @@ const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ?
 
 /** The pens of a farm that begins to keep records. Each is made or refused for itself. */
 export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.addBatchGuide>) {
+  if (!input.batchPigs.length) refuse('没有要添加的栏')
   const failobj: GuideFailure[] = []
   for (const [index, { type, colName, count, avgdays, avgWeight }] of input.batchPigs.entries())
     try {

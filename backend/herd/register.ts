@@ -79,6 +79,7 @@ const readLitter = reader(asked.guideLitter)
 
 /** A farm's first sows. One that is refused doesn't stop the others. */
 function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGuide>) {
+  if (!input.sowList.length) refuse('没有要添加的母猪')
   const failPig: GuideFailure[] = []
   const failInfant: GuideFailure[] = []
   const all = houses(ctx, who.farm)

@@ -1,0 +1,80 @@
+/** Gathers what was typed in for the preview, and sends it from there. */
+import { closeWindow, confirm, openWindow, openWindowAfresh, toast } from '@phone/page'
+import { ExStorage, write } from '@/framework/storage'
+import { commit, pens, sows, together, type Refused } from './commit'
+import { readDraft } from './draft'
+import { isOf, sowKinds, type GuidePen, type GuideSow, type Kind } from './kinds'
+
+/** What the preview is opened with, under `toCommitData`. */
+export interface Gathered {
+  sowData: { sowType: string; sowCount: number; sowList: GuideSow[] } | null
+  otherData: GuidePen[]
+}
+/** What `addFailure` shows, under `addFailData`. */
+export interface FailData extends Partial<Refused> {
+  reqDataCount: number
+}
+
+/** Pages below the preview, in which its entries were typed. */
+const ASKING = [
+  'fattenPig',
+  'childcarePig',
+  'sow_reservenew',
+  'sow_feedingnew',
+  'sow_bornnew',
+  'sow_weannew',
+  'sowpig',
+]
+
+function gatherSows(stages: number[]): Gathered['sowData'] {
+  if (!ExStorage.Get('sowPigData')) return null
+  const sowType = ExStorage.Get('sowKindType')
+  if (!sowType) {
+    toast('获取母猪类型错误')
+    return null
+  }
+  const chosen = sowKinds.filter(({ code }) => stages.includes(code))
+  const sowList = readDraft<GuideSow>('sowPigData').filter(sow => chosen.some(kind => isOf(kind)(sow)))
+  return { sowType, sowCount: sowList.length, sowList }
+}
+
+export const ALL_STAGES = sowKinds.map(({ code }) => code)
+
+export const bizDataHandle = {
+  /** Opens the preview with the sows of these stages, and with the pens that are asked for. */
+  async commitPre(stages: number[], withNursery = false, withFattening = false) {
+    const sowData = gatherSows(stages)
+    const otherData = [
+      ...(withNursery ? readDraft<GuidePen>('childCareData') : []),
+      ...(withFattening ? readDraft<GuidePen>('fattenData') : []),
+    ]
+    if (sowData || otherData.length) {
+      write('toCommitData', { sowData, otherData } satisfies Gathered)
+      return openWindowAfresh('datacommit')
+    }
+    const text = '本次没有录入新数据,是否继续?'
+    const pressed = await confirm('提示', text, ['返回添猪向导', '返回主界面'])
+    if (pressed === 1) {
+      openWindow('QX_index_main')
+      closeWindow('addpig')
+    }
+    bizDataHandle.closeAll()
+  },
+
+  closeAll() {
+    for (const window of ASKING) closeWindow(window)
+  },
+
+  /** Opens the page with the result, unless something is left to send again from the preview. */
+  async commit(kinds: Kind[]) {
+    const outcomes = (await Promise.all([commit(sows, kinds), commit(pens, kinds)])).filter(
+      one => one !== null,
+    )
+    const accepted = outcomes.filter(({ came }) => came === 'accepted')
+    if (!accepted.length || outcomes.some(({ came }) => came === 'refused')) return
+    const { count, refused } = together(accepted)
+    if (Object.values(refused).every(list => !list.length)) return openWindow('addSucc')
+    write('addFailData', { ...refused, reqDataCount: count } satisfies FailData)
+    openWindow('addFailure')
+  },
+}

@@ -1,0 +1,37 @@
+/** The herd as it is typed in. It stays on the phone, also while the app is closed, until the farm has taken it. */
+import { currentFarm, ExStorage, read, write } from '@/framework/storage'
+import { isComplete, kinds, sowKinds, type DraftKey, type Entry, type GuideSow } from './kinds'
+
+const DRAFTS = ['sowPigData', 'childCareData', 'fattenData', 'unheardImport'] as const
+
+export const readDraft = <E extends Entry = Entry>(key: DraftKey) => read<E[]>(key) ?? []
+export function keepDraft(key: DraftKey, entries: Entry[]) {
+  if (entries.length) write(key, entries)
+  else ExStorage.Remove(key)
+}
+export const removeDrafts = () => ExStorage.Remove(...DRAFTS)
+
+export const hasUnsent = () => kinds.some(kind => readDraft(kind.key).some(isComplete(kind)))
+
+/** An account may look after several farms. Each finds the drafts of its own herd. */
+export function takeOutDrafts() {
+  const farm = String(currentFarm()?.curPigfarmId ?? '')
+  const { owner = farm, others = {} } =
+    read<{ owner: string; others: Record<string, Record<string, string>> }>('draftFarms') ?? {}
+  if (owner !== farm) {
+    others[owner] = Object.fromEntries(DRAFTS.map(key => [key, ExStorage.Get(key)]))
+    removeDrafts()
+    for (const key of DRAFTS) if (others[farm]?.[key]) ExStorage.Set(key, others[farm][key])
+    delete others[farm]
+  }
+  write('draftFarms', { owner: farm, others })
+}
+
+export const sowComm = {
+  isContainMilstone: (stage: number, sows: GuideSow[]) => sows.some(({ sowType }) => sowType === stage),
+}
+/** The page that asks next: that of the first stage with sows after the given one, then the pens. */
+export function pageAfter(sows: GuideSow[], stage = 0) {
+  const next = sowKinds.find(({ code }) => code > stage && sowComm.isContainMilstone(code, sows))
+  return next?.window ?? 'childcarePig'
+}

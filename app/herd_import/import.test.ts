@@ -1,0 +1,208 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { minusDate, today } from '@/framework/dates'
+import { ExStorage, keepFarm, read, write } from '@/framework/storage'
+import { field, open, phone, press, said, type } from '@/testPage'
+import { commit, pens, sows } from './commit'
+import { hasUnsent, takeOutDrafts } from './draft'
+import Keyboard from './Keyboard.vue'
+import { penKinds, sowKinds, type GuidePen, type GuideSow } from './kinds'
+import addpig from './pages/AddPigs/addpig.vue'
+import sow_feedingnew from './pages/AddPigs/sow_feedingnew.vue'
+import sow_feedingdetails from './pages/AddPigs/sow_feedingdetails.vue'
+import childcaretwoPig from './pages/AddPigs/childcaretwoPig.vue'
+import { makeTags } from './tags'
+
+vi.mock('@phone/page')
+
+const litter = { birthCount: '12', livingCount: '10', birthWeight: '1.5' }
+const sow = (earTag: string, stage: GuideSow['sowType'], figures: Partial<GuideSow> = {}): GuideSow => ({
+  ...makeTags('', '0', 1)[0],
+  earTag,
+  milestoneId: stage,
+  sowType: stage,
+  ...figures,
+})
+const gilt = (earTag: string, stateDays = '90') => sow(earTag, 1, { stateDays, birthTimes: '0' })
+const pen = (colName: string, count = '10'): GuidePen => ({
+  type: 3,
+  colName,
+  count,
+  avgdays: '40',
+  avgWeight: '12',
+})
+const tags = () => (read<GuideSow[]>('sowPigData') ?? []).map(({ earTag }) => earTag)
+
+it.each([
+  ['A', '08', 3, ['A08', 'A09', 'A10']],
+  ['', '9', 3, ['9', '10', '11']],
+  ['', '98', 3, ['98', '99', '100']],
+])('tags that begin with %s%s count up', (prefix, first, heads, expected) => {
+  expect(makeTags(prefix, first, heads).map(({ earTag }) => earTag)).toEqual(expected)
+})
+
+it.each([
+  { value: '36', key: '5', most: 365, gives: '5' },
+  { value: '36', key: '6', most: 365, says: '输入不能大于365' },
+  { value: '', key: '9', most: 5, gives: '5', says: '当前输入不能大于5' },
+  { value: '', key: '7', most: 0, gives: '0', says: '当前输入不能大于0' },
+  { value: '12.35', key: '1', most: 100, decimal: true, says: '输入长度不能超过5位' },
+  { value: '12.3', key: '.', most: 100, decimal: true },
+  { value: '', key: '.', most: 100, decimal: true, gives: '.' },
+  { value: '12', key: '.', most: 100 },
+])('on "$value" the key $key gives $gives', async ({ value, key, most, decimal, gives, says }) => {
+  const fulldata = vi.fn()
+  const keybordset = { length: 5, maxVal: most, isInteger: !decimal }
+  open(Keyboard, { editval: value, keybordset, nextext: '', onFulldata: fulldata })
+  await press(key)
+  expect(fulldata.mock.calls).toEqual(gives ? [[gives]] : [])
+  expect(said()).toBe(says)
+})
+
+it('only a sow with all figures of her own stage is offered again', () => {
+  const offered = (...entries: GuideSow[]) => {
+    write('sowPigData', entries)
+    return hasUnsent()
+  }
+  expect(offered(gilt('A1', ''), sow('A2', 3, { stateDays: '9' }), sow('A3', ''))).toBe(false)
+  expect(offered(sow('A2', 3, { stateDays: '9', birthTimes: '0' }))).toBe(true)
+  expect(offered(sow('A4', 4, { stateDays: '9', birthTimes: '2' }))).toBe(false)
+  expect(offered(sow('A4', 4, { stateDays: '9', birthTimes: '2', childData: litter }))).toBe(true)
+})
+
+it('each farm of an account finds its own drafts', () => {
+  const goTo = (curPigfarmId: string) => {
+    keepFarm({ curPigfarmId })
+    takeOutDrafts()
+  }
+  goTo('1')
+  write('sowPigData', [gilt('A1')])
+  goTo('2')
+  expect(tags()).toEqual([])
+  write('sowPigData', [gilt('B1')])
+  goTo('1')
+  expect(tags()).toEqual(['A1'])
+  goTo('2')
+  expect(tags()).toEqual(['B1'])
+})
+
+it('a draft that was left is shown again, or thrown away', async () => {
+  write('sowPigData', [gilt('A1')])
+  ExStorage.Set('sowKindType', '1')
+  phone.confirm.mockResolvedValueOnce(0).mockResolvedValueOnce(1)
+  open(addpig)
+  await press('基本数据录入')
+  await vi.waitFor(() => expect(phone.openWindowAfresh).toHaveBeenCalledWith('datacommit'))
+  expect(read('toCommitData')).toMatchObject({ sowData: { sowType: '1', sowCount: 1 }, otherData: [] })
+  await press('基本数据录入')
+  await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('sowpig'))
+  expect(tags()).toEqual([])
+})
+
+async function keys(...names: string[]) {
+  for (const name of names) await press(name)
+}
+
+it('a lactating sow is typed in on the number keys', async () => {
+  write('sowPigData', [gilt('A1'), sow('A2', 4), sow('A3', 6), sow('A4', 4)])
+  open(sow_feedingnew)
+  // Ten live piglets, then twelve born: the 1 on the way to 12 takes none away.
+  await keys('2', '0', '下一项', '3', '下一项', '9', '下一项', '1', '0')
+  await press('提交')
+  expect(said()).toBe('还有母猪数据不完整')
+  expect(read<GuideSow[]>('sowPigData')![1].childData).toMatchObject({ birthCount: '10', livingCount: '10' })
+  await keys('下一项', '0')
+  await press('下一条')
+  expect(said()).toBe('有活仔,则均重不能为0')
+  await keys('清除', '1', '.', '5', '下一条')
+  expect(document.body.textContent).toContain('耳标:A4')
+  const { feedPig } = phone.expose.mock.lastCall![0] as { feedPig: { timeCallBack: (day: string) => void } }
+  feedPig.timeCallBack(minusDate(today(), 400))
+  await nextTick()
+  expect(document.querySelector('.cell')!.textContent).toContain('400')
+})
+
+it('pens are asked for one after the other, and a first 0 says nothing', async () => {
+  ExStorage.Set('childCareCount', 2)
+  open(childcaretwoPig)
+  await keys('0', '下一项', '4', '0', '下一项', '.', '5', '下一项')
+  expect(said()).toBe('请填写数量后再操作')
+  await keys('9', '下一条', '提交')
+  expect(said()).toBe('请填写完整后操作')
+  expect(read('childCareData')).toMatchObject([
+    { colName: '保育1栏', count: '9', avgdays: '40', avgWeight: '.5' },
+    { colName: '保育2栏', count: '', avgdays: '', avgWeight: '' },
+  ])
+})
+
+it('a corrected litter has no more live piglets than were born', async () => {
+  write('sowPigData', [sow('A4', 4, { stateDays: '9', birthTimes: '2', childData: litter })])
+  open(sow_feedingdetails)
+  await press('编辑')
+  await type({ 产仔: '1' })
+  await type({ 产仔: '9' })
+  field('产仔').dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  expect(said()).toBe('活仔数不能大于产仔数')
+  await type({ 天数: '400' })
+  expect(said()).toBe('大小不能超过365')
+  await press('保存')
+  expect(said()).toBe('没有天数信息')
+  expect(read<GuideSow[]>('sowPigData')![0]).toMatchObject({ stateDays: '', childData: { livingCount: '9' } })
+})
+
+/** A farm that books each number once, as the back-end does. */
+function farm({ taken = [] as string[] } = {}) {
+  const answers = new Map<string, string>()
+  const booked: string[] = []
+  const line = { isCut: false }
+  vi.stubGlobal(
+    'fetch',
+    async (_address: string, { headers, body }: { headers: { requestNumber: string }; body: string }) => {
+      const { sowList, batchPigs } = JSON.parse(body)
+      const names: string[] = (sowList ?? batchPigs).map(
+        (one: GuideSow & GuidePen) => one.earTag ?? one.colName,
+      )
+      const refused = names.flatMap((name, index) =>
+        taken.includes(name) ? [{ index, failEarTag: name, failMsg: '耳标号已存在' }] : [],
+      )
+      const data = sowList ? { failPig: refused, failInfant: [] } : { failobj: refused }
+      if (!answers.has(headers.requestNumber)) {
+        if (!names.length) return new Response(JSON.stringify({ result: 0, msg: '没有要添加的栏' }))
+        answers.set(headers.requestNumber, JSON.stringify({ result: 1, data }))
+        booked.push(...names.filter(name => !taken.includes(name)))
+      }
+      if (line.isCut) throw new Error('cut')
+      return new Response(answers.get(headers.requestNumber))
+    },
+  )
+  return { booked, line }
+}
+
+it('what the farm refuses stays in the draft with its reason, and what was not sent stays too', async () => {
+  const { booked } = farm({ taken: ['A2'] })
+  write('sowPigData', [
+    gilt('A1'),
+    gilt('A2'),
+    gilt('A3', ''),
+    sow('A4', 3, { stateDays: '9', birthTimes: '1' }),
+  ])
+  expect(await commit(sows, sowKinds.slice(0, 1))).toMatchObject({ came: 'accepted', count: 2 })
+  expect(booked).toEqual(['A1'])
+  expect(tags()).toEqual(['A2', 'A3', 'A4'])
+  expect(read<GuideSow[]>('sowPigData')![0].failMsg).toBe('耳标号已存在')
+})
+
+it('pens whose answer was lost are booked once, also when the list has changed since', async () => {
+  const { booked, line } = farm()
+  write('childCareData', [pen('保育1栏'), pen('保育2栏')])
+  line.isCut = true
+  expect(await commit(pens, penKinds)).toMatchObject({ came: 'unanswered' })
+  line.isCut = false
+  write('childCareData', [pen('保育1栏'), pen('保育2栏', '12'), pen('保育3栏')])
+  await new Promise(resolve => setTimeout(resolve, 1001))
+  expect(await commit(pens, penKinds)).toMatchObject({ came: 'accepted', count: 3 })
+  expect(booked).toEqual(['保育1栏', '保育2栏', '保育3栏'])
+  expect(phone.alert).toHaveBeenCalledWith('提示', expect.stringMatching(/^保育2栏已按上次/), '知道了')
+  expect(ExStorage.Get('childCareData')).toBe('')
+})

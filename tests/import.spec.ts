@@ -1,0 +1,187 @@
+import { expect, test, type Phone } from './system'
+
+async function openImport(phone: Phone) {
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('添猪向导').click()
+  return phone.on('addpig')
+}
+
+/** Presses the keys of a page one after the other, faster than a thumb. */
+const press = (phone: Phone, window: string, ...keys: string[]) =>
+  phone
+    .on(window)
+    .locator('.keys')
+    .evaluate(async (board, keys) => {
+      for (const key of keys) {
+        const button = [...board.querySelectorAll('button')].find(one => one.textContent!.trim() === key)
+        if (!button) throw new Error(`no key ${key}: ${board.textContent}`)
+        button.click()
+        await new Promise(resolve => setTimeout(resolve))
+      }
+    }, keys)
+
+test('a herd is typed in, left in the middle, sent with a cut line, and mended where it was refused', async ({
+  phone,
+  system,
+}) => {
+  test.setTimeout(120_000)
+  await system.addSow('Z05', 3, 20)
+  await system.addSow('Z20', 3, 20)
+  await phone.signIn('13800000001')
+  const start = await openImport(phone)
+  await start.getByRole('button', { name: '基本数据录入' }).click()
+
+  const setUp = phone.on('sowpig')
+  await setUp.getByText('选择种类').click()
+  await setUp.getByText('大白猪').click()
+  await setUp.getByText('输入头数').click()
+  await setUp.getByLabel('总头数').fill('60')
+  await setUp.getByLabel('耳标开始序号').fill('00')
+  await setUp.getByLabel('耳标前缀').fill('Z')
+  await setUp.getByRole('button', { name: '确定' }).click()
+  for (const [question, from, to] of [
+    ['引种后备', 0, 15],
+    ['妊娠', 15, 30],
+    ['哺乳', 30, 45],
+    ['空怀', 45, 60],
+  ] as const) {
+    await setUp.getByText(`请选择本次录入${question}母猪头数`).click()
+    await setUp.getByText(`Z${from}`.replace(/^Z(\d)$/, 'Z0$1'), { exact: true }).click()
+    await setUp
+      .locator('.tags')
+      .last()
+      .evaluate((tags, heads) => {
+        for (const tag of [...tags.querySelectorAll('button')]
+          .filter(one => one.ariaPressed === 'false')
+          .slice(0, heads - 1))
+          tag.click()
+      }, to - from)
+    await setUp.getByRole('button', { name: '确定' }).click()
+  }
+  await setUp.getByRole('button', { name: '下一步' }).click()
+
+  await expect(phone.on('sow_reservenew').getByText('正在录入第1头')).toBeVisible()
+  for (let sow = 1; sow < 15; sow++) await press(phone, 'sow_reservenew', '9', '0', '下一条')
+  await press(phone, 'sow_reservenew', '9', '0', '下一步')
+  await expect(phone.on('sow_bornnew').getByText('正在录入第1头')).toBeVisible()
+  for (let sow = 1; sow < 15; sow++) await press(phone, 'sow_bornnew', '4', '0', '下一项', '3', '下一条')
+  await press(phone, 'sow_bornnew', '4', '0', '下一项', '3', '下一步')
+  const lactating = [...'20', '下一项', '3', '下一项', ...'12', '下一项', ...'11', '下一项', ...'1.5']
+  const feeding = phone.on('sow_feedingnew')
+  await expect(feeding.getByText('正在录入第1头')).toBeVisible()
+  for (let sow = 1; sow <= 10; sow++) await press(phone, 'sow_feedingnew', ...lactating, '下一条')
+
+  // The app is closed and opened again.
+  await phone.enter()
+  await (await openImport(phone)).getByRole('button', { name: '基本数据录入' }).click()
+  await phone.press('确定')
+  const preview = phone.on('datacommit')
+  await expect(preview.getByText('共录入10头')).toBeVisible()
+  await preview.getByText('还有20头母猪没有填写完整').click()
+  await expect(feeding.getByText('正在录入第11头')).toBeVisible()
+  for (let sow = 11; sow < 15; sow++) await press(phone, 'sow_feedingnew', ...lactating, '下一条')
+  await press(phone, 'sow_feedingnew', ...lactating, '下一步')
+  await expect(phone.on('sow_weannew').getByText('正在录入第1头')).toBeVisible()
+  for (let sow = 1; sow < 15; sow++) await press(phone, 'sow_weannew', '3', '下一项', '5', '下一条')
+  await press(phone, 'sow_weannew', '3', '下一项', '5', '下一步')
+
+  await phone.on('childcarePig').getByLabel('栏数').fill('2')
+  await phone.on('childcarePig').getByRole('button', { name: '下一步' }).click()
+  const pen = [...'15', '下一项', ...'40', '下一项', ...'12']
+  await expect(phone.on('childcaretwoPig').getByText('保育1栏')).toBeVisible()
+  await press(phone, 'childcaretwoPig', ...pen, '下一条', ...pen)
+  await press(phone, 'childcaretwoPig', '下一步')
+  await phone.on('fattenPig').getByLabel('栏数').fill('1')
+  await phone.on('fattenPig').getByRole('button', { name: '下一步' }).click()
+  await expect(phone.on('fattenPigtwo').getByText('育肥1栏')).toBeVisible()
+  await press(phone, 'fattenPigtwo', ...pen, '提交')
+
+  await expect(preview.getByText('育肥1栏')).toBeVisible()
+
+  // The farm takes everything, but its answers never arrive.
+  let isCut = true
+  await phone.page.route('**/add*Guide*', async route => {
+    if (!isCut) return route.continue()
+    await route.fetch()
+    await route.abort()
+  })
+  const refused = phone.on('addFailure')
+  const commit = preview.getByRole('button', { name: '提交' })
+  await commit.click()
+  await expect(phone.toast(/添加(母猪|保育、育肥)失败/)).toBeVisible()
+  isCut = false
+  // A request that follows its like within a second is dropped.
+  await expect(async () => {
+    await commit.click({ timeout: 1000 })
+    await expect(refused.getByText('61条')).toBeVisible({ timeout: 1500 })
+  }).toPass()
+  await expect(refused.getByText('耳标:Z20')).toBeVisible()
+  await refused.getByRole('button', { name: '进入主界面' }).click()
+
+  await (await openImport(phone)).getByRole('button', { name: '基本数据录入' }).click()
+  await phone.press('确定')
+  await expect(preview.getByText('耳标号已存在')).toHaveCount(2)
+  for (const [stage, list, tag] of [
+    ['引种后备', 'sow_reservedetails', 'Z60'],
+    ['妊娠母猪', 'sow_borndetails', 'Z61'],
+  ]) {
+    await preview.locator('section', { hasText: stage }).getByRole('button', { name: '修改' }).click()
+    await phone.on(list).getByRole('button', { name: '编辑' }).click()
+    await phone.on(list).getByLabel('耳标').fill(tag)
+    await phone.on(list).getByRole('button', { name: '保存' }).click()
+    await phone.leave(list)
+  }
+  await commit.click()
+  await expect(phone.on('addSucc').getByText('恭喜，您的猪只已添加成功。')).toBeVisible()
+  await phone.on('addSucc').getByRole('button', { name: '完成并返回主界面' }).click()
+  await expect(phone.on('QX_index_main').getByText('首页').first()).toBeVisible()
+})
+
+test('an observer is told that she may not, and loses nothing', async ({ phone }) => {
+  await phone.signIn('13800000003')
+  await openImport(phone)
+  await expect(phone.toast('抱歉 观察员无此权限')).toBeVisible()
+  await expect(phone.toast('抱歉 观察员无此权限')).toBeHidden()
+
+  // Typed in while she still was an operator.
+  await phone.page.evaluate(() => {
+    const pen = { type: 3, colName: '保育1栏', count: '10', avgdays: '40', avgWeight: '12' }
+    localStorage.setItem('childCareData', JSON.stringify([pen]))
+  })
+  await phone.openWindow('addpig', 'AddPigs/addpig')
+  await phone.on('addpig').getByRole('button', { name: '基本数据录入' }).click()
+  await phone.press('确定')
+  await phone.on('datacommit').getByRole('button', { name: '提交' }).click()
+  await expect(phone.toast('抱歉 观察员无此权限')).toBeVisible()
+  await expect(phone.on('datacommit').getByText('保育1栏')).toBeVisible()
+})
+
+test.describe('a new farm', () => {
+  test.use({ geolocation: { latitude: 28.25, longitude: 113.08 }, permissions: ['geolocation'] })
+
+  test('is led to its first pigs, and asked again at the next start', async ({ phone }) => {
+    await phone.enter()
+    await phone.logIn('13800000004')
+    const farm = phone.on('QX_pigfarm_manage/content')
+    await farm.getByLabel('猪场名称').fill('新芽猪场')
+    await farm.getByLabel('猪场联系人').fill('周平')
+    await farm.getByLabel('详细地址').fill('新村1组')
+    await farm.getByLabel('猪场区域').click()
+    await phone.on('QX_BaiduMap').getByRole('button', { name: '保存' }).click()
+    await farm.getByRole('button', { name: '保存' }).click()
+    await phone.press('知道了')
+    await phone.on('addpig').getByRole('button', { name: '基本数据录入' }).click()
+    await phone.leave('sowpig')
+    await expect(phone.on('QX_index_main').getByText('首页').first()).toBeVisible()
+
+    await phone.enter()
+    await phone.press('现在')
+    await phone.on('addpig').getByRole('button', { name: '基本数据录入' }).click()
+    await phone.on('sowpig').getByRole('button', { name: '跳过步骤' }).click()
+    await phone.on('childcarePig').getByRole('button', { name: '跳过步骤' }).click()
+    await phone.on('fattenPig').getByRole('button', { name: '完成' }).click()
+    await phone.press('返回添猪向导')
+    await expect(phone.on('addpig').getByRole('button', { name: '关闭' })).toBeVisible()
+    await expect(phone.page.locator('iframe[data-page="sowpig"]')).toHaveCount(0)
+  })
+})
