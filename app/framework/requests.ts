@@ -50,12 +50,19 @@ export interface Indata {
 const encodeValue = (value: unknown) =>
   encodeURI(String(value ?? '').replace(/\p{Surrogate}/gu, '')).replace(/[&#+=]/g, encodeURIComponent)
 
+/** Whatever isn't a letter, a digit or one of -_.~ */
+const encodeWhole = (value: unknown) =>
+  encodeURIComponent(String(value ?? '').replace(/\p{Surrogate}/gu, '')).replace(
+    /[!'()*]/g,
+    mark => `%${mark.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
+
 const pairsOf = (params: Indata['params']) =>
   (Array.isArray(params) ? params : [params]).flatMap(record => Object.entries((record ?? {}) as Pairs))
-export const query = (params: Indata['params']) =>
+export const query = (params: Indata['params'], encode = encodeValue) =>
   params
     ? `?${pairsOf(params)
-        .map(([name, value]) => `${name}=${encodeValue(value)}&`)
+        .map(([name, value]) => `${name}=${encode(value)}&`)
         .join('')}`
     : ''
 const plainQuery = (params: Indata['params']) =>
@@ -68,10 +75,13 @@ const withoutLast = (address: string, mark: string) =>
 const wordsOf = (action: Indata['action']): ActionWords => (typeof action === 'object' ? action : {})
 
 /** Addresses of services with versions: a word that is left out leaves its slash out too. */
-function versionedAddress(base: string, { action, params }: Indata) {
+function versionedAddress(base: string, { action, params }: Indata, encode?: typeof encodeValue) {
   const { version, eventWord, postfix } = wordsOf(action)
   const path = [version && `/${version}`, eventWord ? `/${eventWord}` : action, postfix && `/${postfix}`]
-  return withoutLast(base + path.filter(part => typeof part === 'string').join('') + query(params), '&')
+  return withoutLast(
+    base + path.filter(part => typeof part === 'string').join('') + query(params, encode),
+    '&',
+  )
 }
 
 /** The first "qx_" of an address never reaches the back-end. Behind the "?" stands what users have typed. */
@@ -328,7 +338,7 @@ export class ExCommunication_v2 {
     void exchange({
       request: {
         method,
-        address: withoutMark(this.base && versionedAddress(this.base, indata)),
+        address: withoutMark(this.base && versionedAddress(this.base, indata, encodeWhole)),
         headers: headers(),
         body: posting ? indata.reqData : undefined,
         timeout: posting ? 30_000 : 5_000,

@@ -10,6 +10,7 @@ import {
   type Indata,
   type Problem,
 } from '@/framework/requests'
+import { ExLoader } from '@/framework/loader'
 import { currentFarm, ExStorage } from '@/framework/storage'
 import type { StoredKey } from '@/framework/stored'
 
@@ -49,8 +50,10 @@ export type Value = string | number | null
 type Form = 'text' | 'record'
 export type Success<A, F extends Form = 'text'> = (
   answer: F extends 'text' ? AnswerText<Reply<A>> : Reply<A>,
+  /** What was asked for, as text; only beside records. */
+  asked?: string,
 ) => void
-export type Failure = (problem: Problem) => void
+export type Failure = (problem: Problem, asked?: string) => void
 type Operation<Given extends unknown[], A, F extends Form> = (
   ...all: [...given: Given, success: Success<A, F>, failure: Failure]
 ) => void
@@ -86,7 +89,7 @@ interface Rows<Domain extends string, M extends Method, F extends Form> {
 function intoPath(action: string, fields: object) {
   const rest = new Map(Object.entries(fields))
   const path = action.replace(/:(\w+)\??/g, (_, name) => {
-    const value = encodeURIComponent(rest.get(name) ?? '')
+    const value = encodeURIComponent(rest.get(name) ?? '').replaceAll('%2C', ',')
     rest.delete(name)
     return value
   })
@@ -108,6 +111,13 @@ function command(action: string, fields: object, inAddress?: string[]): Indata {
   )
   return { ...address, params: [pairs], reqData: body }
 }
+
+/** The page is free again before its callback says more. */
+const afterHiding = (callback: (...heard: unknown[]) => void) =>
+  ((...heard: unknown[]) => {
+    ExLoader.Hide()
+    callback(...heard)
+  }) as never
 
 interface Service<Domain extends string, F extends Form, Requests> {
   exComm: Requests
@@ -131,12 +141,23 @@ export function service(
   Requests: typeof ExCommunication | typeof ExCommunication_v2 = ExCommunication,
 ) {
   const exComm = new Requests(environment, domain)
+  type Send = (indata: Indata, success: never, failure: Failure, asked?: string) => void
   const rows =
-    (send: (indata: Indata, success: never, failure: Failure) => void, indata: typeof command) =>
+    (send: Send, indata: typeof command) =>
     (action: string, fields = (...given: unknown[]) => given[0] ?? {}, inAddress?: string[]) =>
     (...all: unknown[]) => {
-      const [success, failure] = all.splice(-2)
-      send(indata(action, fields(...all), inAddress), success as never, failure as Failure)
+      const [success, failure] = all.splice(-2) as never[]
+      const sent = fields(...all)
+      const question = indata(action, sent, inAddress)
+      if (Requests === ExCommunication) return send(question, success, failure)
+      const record = typeof all[0] === 'object' ? all[0] : sent
+      ExLoader.Show()
+      send(
+        { ...question, params: question.params ?? [] },
+        afterHiding(success),
+        afterHiding(failure),
+        JSON.stringify(record, null, 4),
+      )
     }
   return { exComm, get: rows(exComm.Get, question), post: rows(exComm.Post, command) } as never
 }

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest'
-import { ask, ExCommunication_v2 } from '@/framework/requests'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { ask } from '@/framework/requests'
 import { write } from '@/framework/storage'
+import { bizDiscoverArticle } from './bizDiscoverArticle'
+import { bizForQxmall } from './bizForQxmall'
 import { bizPigFarm } from './bizPigFarm'
 import { bizPigManage } from './bizPigManage'
 import { bizPigRec } from './bizPigRec'
@@ -184,21 +186,51 @@ it('takes the fields that an address names into its path, and the others behind 
   expect(address()).toBe('diseases/v1/list/1?page=0&size=10')
 })
 
-it('sends the pairs of a comment in its address, as they were typed', async () => {
-  write('QX_CMS_ADV', { api: 'http://farm' })
-  const bulletin = service('QX_CMS_ADV', 'bulletin', ExCommunication_v2)
-  const comment = bulletin.post(
-    'v2/save-blog-comment',
-    (targetId, commentContent) => ({ targetId, targetUserId: '', commentContent }),
-    ['targetId', 'targetUserId', 'commentContent'],
-  )
-  await ask(comment, 7, '联系qx_888 & 好')
-  const typed = new URL(fetched.mock.lastCall![0])
-  expect([typed.pathname, typed.searchParams.get('commentContent')]).toEqual([
-    '/api//bulletin/v2/save-blog-comment',
-    '联系qx_888 & 好',
-  ])
-  expect(body()).toEqual({})
+describe('the community', () => {
+  const board = () => new bizDiscoverArticle()
+  beforeEach(() => {
+    for (const key of ['QX_CMS_ADV', 'QX_MARK'] as const) write(key, { api: 'http://farm' })
+  })
+
+  it('is asked at its own addresses, with each value as it was typed', async () => {
+    const list = { tagNo: ['1010000', '1020000'], page: 0, size: 5 }
+    await ask(board().getArticleList, list)
+    expect(address()).toBe('/bulletin/v1/get-article-list?page=0&size=5&tagNo=1010000%2C1020000')
+    await ask(board().getNearbyList, list)
+    expect([address(), body()]).toEqual([
+      '/bulletin/v1/get-blog-list?page=0&size=5',
+      { obj: { tagNo: list.tagNo } },
+    ])
+    await ask(board().getUnreadMessageCount)
+    expect(address()).toBe('/bulletin/v1/get-unread-message-count?')
+    await ask(new bizForQxmall().getGoodInfo, { sn: 'A1,B2' })
+    expect(address()).toBe('/product/v1/find-activity/A1,B2?')
+
+    const commentContent = "联系qx_888 & 50%+1=好#'\n!"
+    await ask(board().saveBlogComment, { blogId: 7, targetUserId: 3, commentContent })
+    const typed = new URL(fetched.mock.lastCall![0])
+    expect([typed.searchParams.get('commentContent'), body()]).toEqual([commentContent, {}])
+  })
+
+  it('gives back what was asked, once, and leaves the page free whatever came of it', async () => {
+    const outcomes = [
+      ['{"result":1}', 'success'],
+      ['{"result":0,"msg":"没有找到该文章"}', 'failure'],
+      ['no answer', 'failure'],
+    ]
+    for (const [answer, outcome] of outcomes) {
+      fetched.mockImplementation(async () => new Response(answer))
+      const heard = await new Promise<unknown[]>(done =>
+        board().getArticleDetail_1(
+          12,
+          (_, asked) => done(['success', JSON.parse(asked!)]),
+          (_, asked) => done(['failure', JSON.parse(asked!)]),
+        ),
+      )
+      expect(heard).toEqual([outcome, { articleId: 12 }])
+      expect(document.querySelector('#Loader')!.classList).toContain('uhide')
+    }
+  })
 })
 
 it('asks the mall at plain addresses, and tells a refusal as a failure with what was sent', async () => {
@@ -207,7 +239,7 @@ it('asks the mall at plain addresses, and tells a refusal as a failure with what
   await ask(get('product/detail/:sn'), { sn: 'A 1' })
   expect(address()).toBe('product/detail/A%201')
   await ask(get('order/list:stateCode'), { stateCode: '2,3', page: 0, size: 10 })
-  expect(address()).toBe('order/list2%2C3?page=0&size=10')
+  expect(address()).toBe('order/list2,3?page=0&size=10')
 
   fetched.mockResolvedValueOnce(new Response('{"result":0,"msg":"订单状态已变化"}'))
   const failed = vi.fn()
