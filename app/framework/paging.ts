@@ -30,7 +30,7 @@ export function usePages<Row>({
   let next = first as number
   let query = 0
 
-  async function ask(page: number) {
+  async function ask(page: number): Promise<void> {
     // A late answer to an older question never mixes into the list, and a failed page is asked again.
     const mine = query
     state.value = 'loading'

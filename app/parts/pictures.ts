@@ -8,9 +8,9 @@ import type { Reply } from '@contract/action'
 import type { uploadPictures } from '@contract/pictures'
 import { ExLoader } from '@/framework/loader'
 import { zqOpenToastMsg } from '@/framework/messages'
-import { parsed, simpelPost, type AnyReply } from '@/framework/requests'
+import { parsed, query, simpelPost, type AnyReply } from '@/framework/requests'
 import { APP_ID } from '@/framework/settings'
-import { currentFarm, environmentOf, ExStorage, read } from '@/framework/storage'
+import { currentFarm, environmentOf, ExStorage, lastAccount, read } from '@/framework/storage'
 
 const kinds = {
   disease: { most: 4, system: 'vorlig', access: 'private', caption: '疾病图片-' },
@@ -29,7 +29,7 @@ async function send(files: FormPart[], system: string) {
     enableSizeLimit: 'false',
     enableTypeLimit: 'false',
     sysDomain: system,
-    mobile: ExStorage.Get('defaultAccount'),
+    mobile: lastAccount(),
   }
   const { status, text } = await upload({
     address: address('img-upload'),
@@ -100,11 +100,13 @@ export function usePictures(kind: PictureKind, held: { value: string[] }) {
   async function remove(url: string) {
     if (busy.value) return
     const name = url.slice(url.lastIndexOf('/') + 1)
+    // Either the address or the body is read, by which service it is.
+    const picture = { auth: access, url, name }
     await whileBusy(async () => {
       const answer = await new Promise<AnyReply | null>(give =>
         simpelPost<AnyReply>(
-          address('img-delete'),
-          { auth: access, url, name },
+          address('img-delete') + query([picture]),
+          picture,
           text => give(parsed(text)),
           () => give(null),
         ),
