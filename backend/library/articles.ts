@@ -10,8 +10,8 @@ const box = (product: string, beginsAt: number) =>
   `<div class="qxmall" data-sn="${product}"><div id="qxmall_good_${product}" data-begin="${beginsAt}">` +
   '<img class="good_img" alt=""><h3 class="good_name"></h3>' +
   '<p><b class="good_price"></b> <s class="good_marketPrice"></s></p>' +
-  '<p class="good-begin">距开始 <span class="good-begin-day"></span>天<span class="good-begin-hours"></span>时' +
-  '<span class="good-begin-minutes"></span>分<span class="good-begin-seconds"></span>秒</p></div></div>'
+  '<p class="good-begin">距开始 <span class="good-begin-day"></span><span class="good-begin-hours"></span>' +
+  '<span class="good-begin-minutes"></span><span class="good-begin-seconds"></span></p></div></div>'
 
 interface Article {
   title: string
