@@ -18,21 +18,17 @@ const named = (pattern: RegExp) =>
 const toCome = [
   'QX_ExtendFuncPop',
   'QX_TaskDetail',
-  'QX_articleInfo',
-  'QX_discover',
   'QX_gestation',
   'QX_imTasklist',
   'QX_imVaccine',
   'QX_infantList',
   'QX_pigForSuch',
-  'choiceness',
-  'dialogueList',
   'groupBuy',
 ]
 
 it('every window and pop-up that a page opens is there, or known to come', () => {
   const opened = [
-    ...named(/\b(?:openWindow|openPop)\(\s*'([^']+)'(?:,\s*'([^']+)')?/g),
+    ...named(/\b(?:openWindow|openWindowAfresh|openPop)\(\s*'([^']+)'(?:,\s*'([^']+)')?/g),
     ...named(/\bopenWith\(\s*'([^']+)'/g),
   ]
   const missing = opened.filter(({ name }) => !findPage(name, '') && !toCome.includes(name))

@@ -1,0 +1,23 @@
+/** Texts of conversations travel URI-encoded. */
+const MOST = 1000
+
+/** Another app may have sent a text that isn't encoded. */
+export function decoded(text: string) {
+  try {
+    return decodeURI(text)
+  } catch {
+    return text
+  }
+}
+
+/** As much of a text as can be sent; a sign is never cut in half. */
+export function fitting(text: string) {
+  let fits = ''
+  let length = 0
+  for (const sign of text.replace(/\p{Surrogate}/gu, '')) {
+    length += encodeURI(sign).length
+    if (length > MOST) break
+    fits += sign
+  }
+  return fits
+}
