@@ -2,6 +2,7 @@
 import { BatchStage, HouseType } from '@contract/codes'
 import { useHandOff } from '@/framework/handOff'
 import { take, takeText } from '@/framework/storage'
+import type { ColChoice, PenPigs } from '@/housing/pens'
 import { shortCode } from '@/parts/groups'
 import { opener, type Opener, type Sow } from './eventForm'
 import { chosenLitter, type ChosenLitter } from './litterList'
@@ -15,21 +16,7 @@ const anyWay = [Way.Sale, Way.Culling, Way.Death]
 export const Kind = { None: 0, Sow: 1, Fattening: 2, Nursery: 3, Piglets: 4 } as const
 export type Kind = (typeof Kind)[keyof typeof Kind]
 
-/** A batch in its pen, from the pen's own page or from the list of pens, which sends texts. */
-export interface PenPigs {
-  _batchId: string | number
-  _batchCode: string
-  _avgAge: string | number
-  _curQty: string | number
-  _weightMean?: string | number
-  _milstoneId: string | number
-}
-/** `houseColManObj`, from the page of a pen. */
-export interface LeavingPen extends PenPigs {
-  _deathOrSale: 'sale' | 'death'
-  _locType: string | number
-}
-
+/** Pigs in their pen; the code is the one that pages show. */
 export interface Pen {
   id: string | number
   code: string
@@ -37,9 +24,9 @@ export interface Pen {
   heads: number
   meanWeight: string
 }
-export const penOf = (pigs: PenPigs): Pen => ({
+export const penOf = (pigs: ColChoice | PenPigs, code = pigs._batchCode ?? ''): Pen => ({
   id: pigs._batchId,
-  code: pigs._batchCode,
+  code,
   age: String(pigs._avgAge),
   heads: Number(pigs._curQty),
   meanWeight: String(pigs._weightMean ?? ''),
@@ -64,7 +51,7 @@ type Opening = Settled &
 
 export function readOpening(): Opening {
   const ticked = take<{ ids: string; erTags: string }>('ttfrom')
-  const pen = useHandOff<LeavingPen>('houseColManObj')
+  const pen = useHandOff<PenPigs>('houseColManObj')
   const tab = takeText('leaveAddTab')
   if (ticked?.ids) {
     const sow = { id: ticked.ids, earTag: ticked.erTags }
@@ -92,12 +79,12 @@ export function readOpening(): Opening {
   return { from: 'leaving list', ways: anyWay, kind: Kind.None }
 }
 
-function settledByPen(pigs: LeavingPen): Settled {
+function settledByPen(pigs: PenPigs): Settled {
   const isNursery =
     Number(pigs._locType) === HouseType.Nursery && Number(pigs._milstoneId) !== BatchStage.Fattening
   return {
     ways: [pigs._deathOrSale === 'death' ? Way.Death : Way.Sale],
     kind: isNursery ? Kind.Nursery : Kind.Fattening,
-    pen: penOf({ ...pigs, _batchCode: shortCode(pigs._batchCode) }),
+    pen: penOf(pigs, shortCode(pigs._batchCode)),
   }
 }

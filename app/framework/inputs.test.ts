@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { toast } from '@phone/page'
 import { IsNull, noRepeatClick, PUB_checkNull } from './helpers'
-import { isEmojiCharacter, isPhone, onlyEarTag, onlyNumber } from './inputs'
+import { isEmojiCharacter, isPhone, onlyEarTag, onlyNumber, onlyPigWeight } from './inputs'
 
 vi.mock('@phone/page')
 
@@ -36,6 +36,16 @@ it.each([
 it('keeps what belongs into weights and ear tags', () => {
   expect(onlyNumber('12a.5kg')).toBe('12.5')
   expect(onlyEarTag('大白-A_1 (2)。')).toBe('大白-A_12')
+  const kept = {
+    '12': '12',
+    '12.': '12.',
+    '12.5x': '12.5',
+    '12.34.5': '12.34',
+    'x0.5': '0.5',
+    '0': '',
+    '012': '',
+  }
+  for (const [typed, weight] of Object.entries(kept)) expect(onlyPigWeight(typed), typed).toBe(weight)
 })
 
 it.each([

@@ -161,9 +161,12 @@ export const reloadPen = () =>
  * After an answer with `isClear` 1: the last pigs have left a pen. The user is told, then its page closes together
  * with the form. `owner` is the form's name among the functions that others may run.
  */
-export function tellEmptied(owner: string, { _batchCode = '', _locFullName = '' }: Partial<PenPigs>) {
-  const emptied = { _batchCode: shortCode(_batchCode), _locFullName }
-  handOver('houseColClearBat', emptied, [owner, 'cbAutoClearBatch'], () => {
+export const tellEmptied = (owner: string, { _batchCode = '', _locFullName }: Partial<PenPigs>) =>
+  tellCodeEmptied(owner, shortCode(_batchCode), _locFullName)
+
+/** The same for pigs of which only the code is known, as pages show it. */
+export function tellCodeEmptied(owner: string, _batchCode: string, _locFullName = '') {
+  handOver('houseColClearBat', { _batchCode, _locFullName }, [owner, 'cbAutoClearBatch'], () => {
     reloadHouse()
     closeWindow('QX_houseCol_colmanage')
     closeWindow(here.window)

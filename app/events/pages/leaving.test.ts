@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { ExStorage, read, write } from '@/framework/storage'
 import { farm, field, open, phone, press, runHere, said, type } from '@/testPage'
-import type { LeavingPen } from '../leaving'
+import type { PenPigs } from '@/housing/pens'
 import QX_pig_LeaveAdd_content from './QX_pig_LeaveAdd_content.vue'
 import QX_weedDefeatedPOP from './QX_weedDefeatedPOP.vue'
 
@@ -20,7 +20,7 @@ const ran = () => phone.run.mock.calls.map(([, name]) => name)
 const tabs = () => [...document.querySelectorAll('.van-tab')].map(tab => tab.textContent!.trim())
 
 const nurseryPen = (direction: 'sale' | 'death', heads: number) => {
-  const pen: LeavingPen = {
+  const pen: Partial<PenPigs> = {
     _batchId: 31,
     _batchCode: '260501-保1-2',
     _avgAge: 60,
@@ -74,7 +74,7 @@ it('sells a pen little by little, and closes its page with the last pigs', async
   expect(phone.closeWindow).not.toHaveBeenCalled()
   const noticed = phone.expose.mock.lastCall![0] as { pigLeaveBatchHandel: { cbAutoClearBatch(): void } }
   noticed.pigLeaveBatchHandel.cbAutoClearBatch()
-  expect(phone.closeWindow.mock.calls).toEqual([['QX_houseCol_colmanage'], []])
+  expect(phone.closeWindow.mock.calls).toEqual([['QX_houseCol_colmanage'], ['']])
 })
 
 it('tells which of the ticked sows stay, and why, before it closes their list', async () => {
