@@ -76,6 +76,9 @@ export type RoleCode = keyof typeof roles
 /** What a record's `pig_kind` and the leaving lists' `pigtype` tell apart. */
 export const PigKind = { Sow: 1, Piglet: 2, Nursery: 3, Fattening: 4 } as const
 
+/** What an item of the immunisation plan counts from. */
+export const PlanType = { Age: 1, Yearly: 2, Pregnancy: 3, Farrowing: 4 } as const
+
 export interface Reason {
   id: number
   valData: string

@@ -3,8 +3,7 @@ import { Id, Ids, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
 
 /** Vaccines, the farm's immunisation plan, what is due by it and what was given. */
 
-/** `objectType` and `objType` are the codes of `PigKind`; `type` and `immuneType` tell what a plan item counts from. */
-export const PlanType = { Age: 1, Yearly: 2, Pregnancy: 3, Farrowing: 4 } as const
+// `objectType` and `objType` are the codes of `PigKind`, `type` and `immuneType` those of `PlanType`.
 
 export interface Vaccine {
   id: number

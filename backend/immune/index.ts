@@ -1,6 +1,6 @@
-import { PigKind, stageName } from '@contract/codes'
+import { PigKind, PlanType, stageName } from '@contract/codes'
 import * as asked from '@contract/immune'
-import { PlanType, type DueLitter, type DueSow } from '@contract/immune'
+import type { DueLitter, DueSow } from '@contract/immune'
 import { firstVaccines } from '../account/newfarm'
 import type { Context } from '../core/context'
 import { daysBetween } from '../core/dates'

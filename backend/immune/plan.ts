@@ -1,5 +1,5 @@
-import { PigKind } from '@contract/codes'
-import { PlanType, type PlanItem } from '@contract/immune'
+import { PigKind, PlanType } from '@contract/codes'
+import type { PlanItem } from '@contract/immune'
 import type { Context } from '../core/context'
 import { isDay } from '../core/dates'
 import { refuse } from '../core/replies'
@@ -62,8 +62,10 @@ function checked(type: number, { dose, validDays, days = null, date = '' }: Timi
   if (dose === null || dose <= 0) refuse('请填写正确的剂量')
   const valid = whole(validDays, 0, 999, '天数')
   if (type !== PlanType.Yearly) return { dose, valid, days: whole(days, 0, 999, '天数'), monthDay: null }
-  if (!isDay(date)) refuse('请选择免疫日期')
-  return { dose, valid, days: null, monthDay: date.slice(5) }
+  const monthDay = date.slice(5)
+  // Forms name the day of the current year, which mostly has no 29 February.
+  if (!isDay(date) && monthDay !== '02-29') refuse('请选择免疫日期')
+  return { dose, valid, days: null, monthDay }
 }
 
 function checkTwins(ctx: Context, farm: number) {

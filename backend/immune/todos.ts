@@ -1,5 +1,4 @@
-import { BatchStage, PigKind, Stage } from '@contract/codes'
-import { PlanType } from '@contract/immune'
+import { BatchStage, PigKind, PlanType, Stage } from '@contract/codes'
 import type { Context } from '../core/context'
 import { addDays, daysBetween } from '../core/dates'
 import { batches, type BatchNow } from '../model/batches'

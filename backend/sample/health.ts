@@ -1,5 +1,4 @@
-import { BatchStage, PigKind } from '@contract/codes'
-import { PlanType } from '@contract/immune'
+import { BatchStage, PigKind, PlanType } from '@contract/codes'
 import { addDays } from '../core/dates'
 import { addDisease, recover, stillSick } from '../disease/records'
 import { answerDisease, askVet, conversations } from '../disease/vet'
