@@ -14,6 +14,8 @@ export interface Group {
   /** With more days the bar stands out. */
   usual: number
   heads: number
+  /** What they are, where it isn't those of today. */
+  headsLabel?: string
   /** Each under its label. */
   figures?: Texts
   /** Out of sight until they are asked for. */
