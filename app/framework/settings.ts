@@ -34,6 +34,8 @@ export const settings = {
   contentHost: VITE_CONTENT_HOST ?? '',
   /** Of the pages with regional prices. */
   priceHost: VITE_PRICE_HOST ?? '',
+  /** Who stands in the record of an immunisation that was given up. */
+  giveUpOperator: '放弃免疫',
   /** Under which the messenger knows this app. */
   messengerApp: VITE_MESSENGER_APP ?? 'wx0000000000000000',
   dealerMessengerApp: VITE_DEALER_MESSENGER_APP ?? 'wx0000000000000001',

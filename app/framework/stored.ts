@@ -190,11 +190,10 @@ export const keys = {
 
   // Immunisation
   immDetailData: handOver(),
+  immconfirData: handOver(),
   imRecDetailData: handOver(),
   editImmInfo: handOver(),
   toAddImtype: handOver(),
-  chooseDateType: handOver(),
-  curEditInput: handOver(),
 
   // Diseases
   Ill_disRec: handOver(),

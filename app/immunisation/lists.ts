@@ -1,0 +1,31 @@
+/** Lists that this service gives as a whole. */
+import { computed, ref, watch } from 'vue'
+import { PigKind } from '@contract/codes'
+import { ExLoader } from '@/framework/loader'
+import { usePages } from '@/framework/paging'
+import { accepted, type AnyReply } from '@/framework/requests'
+import { kindNames } from './kinds'
+
+type Answer<Row> = AnyReply & { data: { obj?: Row[] | null } }
+
+/** `failure` is said when no answer comes. */
+export const useWhole = <Row>(failure: string, ask: () => Promise<Answer<Row>>) =>
+  usePages<Row>({
+    first: 1,
+    size: Infinity,
+    async load() {
+      ExLoader.Create()
+      const answer = accepted(await ask(), failure)
+      ExLoader.forcesHide()
+      return answer && (answer.data.obj ?? [])
+    },
+  })
+
+/** A list for each kind of pigs. Its tab loads it again, and shows meanwhile what it held before. */
+export function useKinds<Row>(failure: string, ask: (kind: number) => Promise<Answer<Row>>) {
+  const kind = ref<number>(PigKind.Sow)
+  const lists = Object.keys(kindNames).map(kind => useWhole(failure, () => ask(Number(kind))))
+  const list = computed(() => lists[kind.value - 1])
+  watch(list, ({ reload }) => void reload(), { immediate: true })
+  return { kind, list }
+}

@@ -1,0 +1,47 @@
+/** An immunisation that is due, on its way from the list through the pages that confirm it. */
+import { openWindow, publish, run } from '@phone/page'
+import { PigKind } from '@contract/codes'
+import type { ImmuneTodo } from '@contract/immune'
+import { ExStorage, read, take, write } from '@/framework/storage'
+
+interface Handed {
+  /** The to-do as JSON text. */
+  immdetailData: string
+  /** Its day in the calendar, counted from today. */
+  taskDays: number
+  objType: string
+}
+const unpack = (handed: Handed | null) =>
+  handed && { todo: JSON.parse(handed.immdetailData) as ImmuneTodo, days: handed.taskDays }
+
+export function openTodo(todo: ImmuneTodo, taskDays: number) {
+  const objType = String(todo.objType)
+  write('immDetailData', { immdetailData: JSON.stringify(todo), taskDays, objType } satisfies Handed)
+  const named = [PigKind.Sow, PigKind.Piglet].some(kind => kind === todo.objType)
+  if (named) openWindow('QX_imTaskDetChild')
+  else openWindow('QX_imTaskDetail')
+}
+export const takeTodo = () => unpack(take<Handed>('immDetailData'))
+/** For the title of the window, whose body takes the to-do after it. */
+export const titleOfTodo = () => unpack(read<Handed>('immDetailData'))?.todo.vaccineName
+
+/** A to-do for pigs that are counted, with those that are left out. */
+export interface CountedTodo extends ImmuneTodo {
+  noimmCount: number
+  noimmNotice: string
+}
+
+/** What each confirmation tells of its to-do. */
+export const confirmationOf = ({ immuneId, immuneDate, expireDate, objType }: ImmuneTodo) => ({
+  immuneId,
+  immunePlanDate: immuneDate,
+  expireDate,
+  objType,
+})
+
+/** The calendar, the home tab and the list of to-dos show what is left. */
+export function todoHandled() {
+  ExStorage.Remove('todoPiglsObj', 'fixEventConfirmProp', 'event_msg')
+  publish('refreshTaskList')
+  run({ window: 'QX_imTasklist', popover: 'content' }, 'freshImmTaskList')
+}
