@@ -22,7 +22,6 @@ const toCome = [
   'QX_infantList',
   'QX_infantsAdapter',
   'QX_pigForSuch',
-  'groupBuy',
 ]
 
 it('every window and pop-up that a page opens is there, or known to come', () => {

@@ -1,7 +1,8 @@
 /** What is on the mall's shelves, and the way to its goods page. */
 import type { FullPresentSummary, GrouponSummary, ShelfItem } from '@contract/mall'
-import { openWith } from '@/framework/handOff'
+import { openWith, useHandOff } from '@/framework/handOff'
 import type { StoredKey } from '@/framework/stored'
+import type { GoodsOrder } from './goods'
 
 export type DealCard =
   ({ itemType: 'GROUPON' } & GrouponSummary) | ({ itemType: 'FULLPRESENT' } & FullPresentSummary)
@@ -46,3 +47,16 @@ export function openGoods(key: StoredKey, card: DealCard) {
 }
 
 export const yuan = (amount: number) => `￥${amount}`
+
+/** What the goods page was opened with, by whichever of its openers. */
+export const goodsHandedOver = () =>
+  useHandOff<ShownGoods>([
+    'groupBuy_content',
+    'indexFor_QX_mall',
+    'orderDetails_content',
+    'QX_article_forQxmall',
+    'goodsShelf_content',
+    'categoryShelf_content',
+  ]).data
+export const confirmOrder = (order: GoodsOrder) =>
+  openWith('orderConfirm', 'goodDetail_content', order, { mainObj: 'goodDetailContent' })

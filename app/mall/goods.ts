@@ -6,6 +6,12 @@ import { ask } from '@/framework/requests'
 import { bizQXMall, type OrderProduct } from './bizQXMall'
 import type { ShownGoods } from './deals'
 
+/** What an order is made from. */
+export interface GoodsOrder {
+  storeId: number
+  products: OrderProduct[]
+}
+
 const A_PAGE = 10
 
 /** A list that travels as JSON text; what can't be read is an empty one. */
@@ -102,8 +108,7 @@ export function useGoods(shown: ShownGoods | undefined) {
         : 0
     return quantity < least ? `亲，${least}份起售哦~` : ''
   }
-  /** What the order is made from. */
-  const order = (count: number): { storeId: number; products: OrderProduct[] } => {
+  const order = (count: number): GoodsOrder => {
     const { storeId, skuSn, grouponId, fullPresentId } = goods.value!
     return { storeId, products: [{ skuSn, count, grouponId: grouponId ?? '', fullPresentId }] }
   }

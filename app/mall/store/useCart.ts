@@ -1,0 +1,34 @@
+import { computed, ref } from 'vue'
+import type { CartLine } from '@contract/store'
+import { accepted, ask } from '@/framework/requests'
+import { bizShopCart } from './services'
+
+/** The goods of the cart that `goodsIds` names, joined by commas; none means all. */
+export function useCart(goodsIds: string) {
+  const cart = new bizShopCart()
+  const lines = ref<CartLine[]>([])
+  const state = ref<'loading' | 'ready' | 'failed'>('loading')
+
+  async function load() {
+    state.value = 'loading'
+    const answer = accepted(await ask(cart.GetRemoteShoppingCart, goodsIds))
+    state.value = answer ? 'ready' : 'failed'
+    if (answer) lines.value = answer.data
+  }
+  /** Quantity 0 takes the goods out. Steps go out one after another, so the last one holds. */
+  let last: Promise<unknown> = Promise.resolve()
+  function change(changes: { goodsId: number; qty: number }[]) {
+    for (const { goodsId, qty } of changes)
+      lines.value = lines.value.map(line => (line.goodsId === goodsId ? { ...line, qty } : line))
+    last = last.then(async () => {
+      const answer = accepted(await ask(cart.EditRemoteShopCart, changes))
+      if (!answer) return load()
+      const shown = new Set(lines.value.map(({ goodsId }) => goodsId))
+      lines.value = answer.data.filter(({ goodsId }) => shown.has(goodsId))
+    })
+    return last
+  }
+  const count = computed(() => lines.value.reduce((sum, { qty }) => sum + qty, 0))
+  const money = computed(() => lines.value.reduce((sum, { qty, price }) => sum + qty * price, 0).toFixed(2))
+  return { lines, state, load, change, count, money }
+}
