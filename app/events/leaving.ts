@@ -1,4 +1,5 @@
 /** Pigs that leave the farm: what the screen that opens the form has settled already. */
+import { closePopover } from '@phone/page'
 import { BatchStage, HouseType } from '@contract/codes'
 import { useHandOff } from '@/framework/handOff'
 import { take, takeText } from '@/framework/storage'
@@ -55,6 +56,8 @@ export function readOpening(): Opening {
   const tab = takeText('leaveAddTab')
   if (ticked?.ids) {
     const sow = { id: ticked.ids, earTag: ticked.erTags }
+    // The list of actions stays open beneath the window that it opens.
+    closePopover('QX_ExtendFuncPop', 'QX_pig_search')
     return { from: 'ticked sows', ways: [Way.Culling], kind: Kind.Sow, sow }
   }
   if (pen.data?._batchId) return { from: 'pen', ...settledByPen(pen.data), refresh: () => pen.answer() }

@@ -12,18 +12,20 @@ export interface ChosenLitter {
   weaned: boolean
 }
 
-export function chosenLitter(): ChosenLitter | null {
+export function sucklingLitter(): ChosenLitter | null {
+  const litter = read<NestRecord | NestRecord[]>('selectInfant')
   // The disease pages keep a list of litters under the same key.
-  const suckling = read<Partial<NestRecord>>('selectInfant')
-  if (suckling?.pigId) {
-    const { nestId, pigId: id, earTag1: earTag, currentNumber: live } = suckling as NestRecord
-    return { id: nestId, sow: { id, earTag }, live, weaned: false }
-  }
-  const weaned = read<SubfieldRec>('selectwelfare')
-  if (!weaned?.pigId) return null
-  const { infantId, pigId, earTag, currentNumber } = weaned
-  return { id: infantId, sow: { id: pigId, earTag }, live: currentNumber, weaned: true }
+  if (!litter || Array.isArray(litter)) return null
+  const { nestId, pigId: id, earTag1: earTag, currentNumber: live } = litter
+  return { id: nestId, sow: { id, earTag }, live, weaned: false }
 }
+function weanedLitter(): ChosenLitter | null {
+  const litter = read<SubfieldRec>('selectwelfare')
+  if (!litter) return null
+  const { infantId, pigId: id, earTag, currentNumber: live } = litter
+  return { id: infantId, sow: { id, earTag }, live, weaned: true }
+}
+export const chosenLitter = () => sucklingLitter() ?? weanedLitter()
 
 const list = { window: 'QX_infantList', popover: 'content' }
 const reloadWeaned = () => run(list, 'refurbishInfant')
