@@ -1,0 +1,144 @@
+import type { Route } from '@playwright/test'
+import { expect, Phone, System, test } from './system'
+
+const HOME = 'QX_index_main/QX_index_content'
+const openPlan = async (phone: Phone) => {
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('免疫管理').click()
+  await phone.on('QX_imClass/content').getByText('编辑我的免疫计划').click()
+}
+const openTodos = (phone: Phone) => phone.on(HOME).getByRole('button', { name: '待免疫' }).click()
+
+let ownSystem: System | undefined
+test.afterEach(() => ownSystem?.end())
+
+test('half of the sows are immunised today, the others tomorrow, and no one twice', async ({ page }) => {
+  test.slow()
+  const clock: Record<string, string> = {}
+  const system = (ownSystem = new System(clock))
+  await system.start()
+  const tags = ['IM1', 'IM2', 'IM3', 'IM4']
+  for (const tag of tags) await system.addSow(tag, 3, 33)
+  await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: true }))
+  const phone = new Phone(page, system.address)
+  await phone.signIn('13800000001')
+
+  await openPlan(phone)
+  const plan = phone.on('QX_imImList/content')
+  await plan.getByRole('button', { name: '添加免疫程序' }).click()
+  const form = phone.on('QX_immuneAdd/content')
+  await form.getByText('疫苗名称').click()
+  await phone.on('QX_immuneAdd/QX_generalPop').getByText('伪狂犬疫苗').click()
+  await form.getByLabel('妊娠').fill('33')
+  await form.getByRole('button', { name: '添加' }).first().click()
+  await phone.press('稍后')
+  await expect(plan.locator('article').filter({ hasText: '伪狂犬疫苗' })).toContainText('33天')
+  await phone.leave('QX_imImList')
+  await phone.leave('QX_imClass')
+
+  const todo = phone.on('QX_imTasklist/content').getByRole('button', { name: '伪狂犬疫苗' })
+  const sows = phone.on('QX_imTaskDetChild/content')
+  const confirmAll = async () => {
+    await sows.getByLabel('操作人').fill('李四')
+    await sows.getByRole('button', { name: '提交' }).click()
+    await expect(phone.toast('免疫待办处理成功')).toBeVisible()
+  }
+  await phone.tab('首页')
+  await openTodos(phone)
+  await todo.click()
+  await sows.getByText('本次免疫母猪').click()
+  for (const tag of tags.slice(2)) {
+    await sows.getByRole('checkbox', { name: tag }).click()
+    await phone.press('改天再免疫')
+    await expect(sows.getByRole('checkbox', { name: tag })).toBeHidden()
+  }
+  await confirmAll()
+  await expect(todo).toContainText('母猪头数2')
+
+  await system.stop()
+  clock.NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent('const now = Date.now; Date.now = () => now() + 864e5')}`
+  await system.start()
+  await phone.enter()
+  await openTodos(phone)
+  await expect(todo).toContainText('超1天')
+  await todo.click()
+  await sows.getByText('本次免疫母猪').click()
+  await expect(sows.getByRole('checkbox')).toHaveCount(2)
+  await confirmAll()
+  await expect(todo).toBeHidden()
+
+  const { token } = await system.login('13800000001')
+  const { data } = await system.request('/api/immune/v1/getImmuneRecList/1', token)
+  const treated = await Promise.all(
+    data.obj
+      .filter(
+        ({ vaccineName, immuneId }: Record<string, unknown>) => vaccineName === '伪狂犬疫苗' && immuneId,
+      )
+      .map(({ recId }: { recId: number }) =>
+        system.request(`/api/immune/v1/getImmuneRecDetail/${recId}`, token),
+      ),
+  )
+  expect(treated.map(({ data }) => data.obj.notExcept.earTag)).toEqual([
+    'IM3,IM4',
+    expect.stringContaining('IM1,IM2'),
+  ])
+})
+
+test('litters and pigs in pens are immunised, without those that are left out', async ({ phone }) => {
+  await phone.signIn('13800000001')
+  await openTodos(phone)
+  const todos = phone.on('QX_imTasklist/content')
+  await todos.getByRole('button', { name: '猪瘟疫苗' }).click()
+  const litters = phone.on('QX_imTaskDetChild/content')
+  await litters.getByText('本次免疫仔猪').click()
+  const all = await litters.getByRole('checkbox').count()
+  await litters.getByRole('checkbox').first().click()
+  await phone.press('确定')
+  await expect(litters.getByText(`${all - 1}窝`)).toBeVisible()
+  await litters.getByLabel('操作人').fill('李四')
+  await litters.getByRole('button', { name: '提交' }).click()
+  await expect(todos.getByRole('button', { name: '猪瘟疫苗' })).toBeHidden()
+
+  await todos.getByRole('button', { name: '圆环病毒疫苗' }).click()
+  const pens = phone.on('QX_imTaskDetail/content')
+  await pens.getByText('添加不免疫保育猪').click()
+  await pens.getByLabel('不免疫保育猪头数').fill('5')
+  await pens.getByLabel('不免疫保育猪备注').fill('病猪<b>暂不')
+  await pens.getByRole('button', { name: '下一步' }).click()
+  const confirm = phone.on('QX_imTaskConfirm/content')
+  // The farm books it, but its answer never arrives.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await phone.page.route('**/immuneTodoConfirm*', loseAnswer, { times: 1 })
+  await confirm.getByRole('button', { name: '提交处理' }).click()
+  await expect(phone.toast('提交免疫失败')).toBeVisible()
+  await confirm.getByRole('button', { name: '提交处理' }).click()
+  await phone.press('知道了')
+  await expect(todos.getByRole('button', { name: '圆环病毒疫苗' })).toBeHidden()
+
+  await phone.openWindow('QX_imRecord')
+  const records = phone.on('QX_imRecord/content')
+  await records.getByRole('tab', { name: '保育猪' }).click()
+  await records.getByRole('button', { name: '圆环病毒疫苗' }).first().click()
+  await expect(phone.on('QX_imRecordDetails/content').getByText('病猪<b>暂不')).toBeVisible()
+})
+
+test('an observer sees the plan and what is due, and changes nothing', async ({ phone }) => {
+  await phone.signIn('13800000003')
+  await openPlan(phone)
+  const plan = phone.on('QX_imImList/content')
+  await plan.getByRole('button', { name: '修改' }).first().click()
+  await expect(phone.toast('抱歉 观察员无此权限。')).toBeVisible()
+  await expect(plan.getByRole('switch')).toHaveCount(0)
+  await phone.leave('QX_imImList')
+  await phone.leave('QX_imClass')
+  await phone.tab('首页')
+  await openTodos(phone)
+  await phone.on('QX_imTasklist/content').getByRole('button', { name: '口蹄疫疫苗' }).click()
+  const pens = phone.on('QX_imTaskDetail/content')
+  await expect(pens.getByText('抱歉 观察员无此权限')).toBeVisible()
+  await pens.getByRole('button', { name: '放弃免疫' }).click()
+  await expect(phone.toast('抱歉 观察员无此权限')).toBeVisible()
+})
