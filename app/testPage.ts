@@ -56,17 +56,21 @@ export function runHere(name: string, ...answer: unknown[]) {
   return nextTick()
 }
 
-/** The farm accepts whatever a form sends from now on, and gives this answer; here is what it was sent. */
-export function farm(answer: object = {}) {
-  const sent: object[] = []
+type Sent = { action: string } & Record<string, unknown>
+/** The farm accepts whatever a page sends from now on, and gives this answer; here is what it was sent. */
+export function farm(answer: object | ((sent: Sent) => object) = {}) {
+  const sent: Sent[] = []
   write('QX_EP', { api: 'http://farm' })
+  write('QX_PigRecord', { api: 'http://farm' })
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     const { pathname, searchParams } = new URL(address)
     const reasons = dictionaries[Number(searchParams.get('keyId'))]
     if (reasons) return new Response(JSON.stringify({ result: 1, data: reasons }))
     const action = pathname.split('/').pop()!.replace('.json', '')
-    sent.push({ action, ...JSON.parse(String(body)) })
-    return new Response(JSON.stringify({ result: 1, ...answer }))
+    const one = { action, ...(body ? JSON.parse(String(body)) : Object.fromEntries(searchParams)) }
+    sent.push(one)
+    const given = typeof answer === 'function' ? answer(one) : answer
+    return new Response(JSON.stringify({ result: 1, ...given }))
   })
   return sent
 }

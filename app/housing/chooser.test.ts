@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest'
-import { write } from '@/framework/storage'
-import { open, phone, press } from '@/testPage'
+import { expect, it, vi } from 'vitest'
+import { farm, open, phone, press } from '@/testPage'
 import QX_houseCol_columnlist_content from './pages/QX_houseCol_columnlist_content.vue'
 import { usePenChooser, type PenAsker } from './pens'
 
@@ -24,28 +23,14 @@ const pen = (colId: number, milstoneId?: number) => ({
 })
 const pens = [pen(1, 120), pen(2, 130), pen(3)]
 
-let asked: { action: string; body: Record<string, unknown> }[]
-beforeEach(() => {
-  write('QX_PigRecord', { api: 'http://farm' })
-  asked = []
-  vi.stubGlobal('fetch', (address: string, { body }: RequestInit) => {
-    const sent = JSON.parse(String(body)) as Record<string, unknown>
-    const action = /(\w+)\.json/.exec(address)![1]
-    asked.push({ action, body: sent })
-    const house = { locId: 7, locName: '保育2舍', colsQty: 10, batchQty: 1 }
-    const there = pens.filter(one => !sent.milestoneId || one.milstoneId === sent.milestoneId)
-    const data =
-      action === 'listColumns'
-        ? {
-            colData: {
-              batchList: there.filter(one => !one.isNewBatch),
-              noBatchList: there.filter(one => one.isNewBatch),
-            },
-          }
-        : { locData: [house] }
-    return Promise.resolve(new Response(JSON.stringify({ result: 1, data })))
-  })
-})
+const twoHouses = ({ action, milestoneId }: Record<string, unknown>) => {
+  if (action !== 'listColumns')
+    return { data: { locData: [{ locId: 7, locName: '保育2舍', colsQty: 10, batchQty: 1 }] } }
+  const there = pens.filter(one => !milestoneId || one.milstoneId === milestoneId)
+  const batchList = there.filter(one => !one.isNewBatch)
+  const noBatchList = there.filter(one => one.isNewBatch)
+  return { data: { colData: { batchList, noBatchList } } }
+}
 
 const rows = () =>
   [...document.querySelectorAll<HTMLButtonElement>('[role=radio]')].map(
@@ -75,15 +60,15 @@ it.each<{ asker: PenAsker; offer: object; house?: string; shown: string[]; choic
     choice: { _batchId: '200', _batchCode: '保1-2', _curQty: '20', _weightMean: '24.5', _milstoneId: '130' },
   },
 ])('offers $asker what suits, and answers with the pen', async ({ asker, offer, house, shown, choice }) => {
-  const heard = vi.fn()
-  usePenChooser(asker, heard)(offer)
+  const sent = farm(twoHouses)
+  usePenChooser(asker, vi.fn())(offer)
   open(QX_houseCol_columnlist_content)
   if (house) {
     await vi.waitFor(() => press(house))
     press(house)
   }
   await seen(...shown)
-  expect(asked.filter(({ action }) => action === 'listColumns')).toHaveLength(1)
+  expect(sent.filter(({ action }) => action === 'listColumns')).toHaveLength(1)
   document.querySelector<HTMLElement>('[role=radio]')!.click()
   const [, name, answer] = phone.run.mock.calls[0]
   expect(name).toBe(`${asker}.cbChooseCol`)
