@@ -22,6 +22,12 @@ export const PUB_PigIdindexOfArray = (
     [pigId, infantId, batchId].some(known => !IsNull(known) && String(known) === String(id)),
   )
 
+/** Scanned tags and imported houses bring blanks that nobody means. */
+export const withoutBlanks = <T>(record: T) =>
+  JSON.parse(JSON.stringify(record), (_, value) =>
+    typeof value === 'string' ? value.replace(/\s/g, '') : value,
+  ) as T
+
 // ---- Taps
 
 let tapped = false

@@ -10,7 +10,8 @@ export function useQueue<Entry>(entries: Entry[], key?: StoredKey) {
   return {
     left,
     handled,
-    current: computed(() => left.value.at(0)),
+    /** The last one stays in sight until its form has closed. */
+    current: computed<Entry | undefined>(last => left.value.at(0) ?? last),
     isLast: computed(() => left.value.length === 1),
     /** For the line "已处理". */
     progress: computed(() => `${handled.value}/${entries.length}`),

@@ -4,7 +4,7 @@ import { openPop } from '@/framework/popups'
 import type { AnyReply } from '@/framework/requests'
 
 /** Up to so many go in one request. */
-const AT_ONCE = 10
+export const AT_ONCE = 10
 const sizeOf = (all: number) => (all <= AT_ONCE ? AT_ONCE : all < 30 ? 2 : Math.min(Math.floor(all / 10), 10))
 
 interface Sending<Entry, Answer> {
