@@ -390,7 +390,7 @@ export const eventProcess = post(
     locationId: Maybe(Id),
   },
   gives<{
-    /** The ids done, each followed by ",". */
+    /** The ids done, each followed by ",". A refusal names the one that somebody else has done before. */
     pigList: string
   }>(),
 )

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Due, Heat, Overdue, Stage } from '@contract/codes'
+import { Due, Heat, inHerd, Overdue, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
@@ -15,7 +15,10 @@ import { addEvent } from '../model/events'
 import { mustSow, sowNow, type SowNow } from '../model/sows'
 import { addFarrowing, wean } from './piglets'
 
-const DONE = '该待办已处理'
+/** The answer names her, so that the form can go on with the others. */
+function refuseDone(id: number): never {
+  refuse('该待办已处理', { pigList: `${id},` })
+}
 
 /** Overdue rows name their list instead of the work, or the mating of any empty sow. */
 const kindsMeant: Record<number, number[]> = {
@@ -30,7 +33,7 @@ function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string, day:
   if (kind === Due.CheckPregnancy) {
     const checks = reminders(ctx, sow.farm).find(({ name }) => name === '孕检')
     const isOpen = sow.stage === Stage.Pregnant && checks && speaksOf(ctx, days, checks)(sow)
-    if (!isOpen || (todoId && todoId !== String(sow.todo))) refuse(DONE)
+    if (!isOpen || (todoId && todoId !== String(sow.todo))) refuseDone(sow.id)
     // An earlier check would leave this one due.
     const first = addDays(sow.since, checks.days)
     return day && day < first ? refuse(`孕检日期不能早于${first}`) : undefined
@@ -38,7 +41,7 @@ function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string, day:
   const duty = dutyOfSow(ctx, days, sow)
   const meant = kindsMeant[kind] ?? [kind]
   const isSame = todoId ? duty.todoId === todoId : duty.overdue > 0
-  if (!meant.includes(duty.kind) || !isSame) refuse(DONE)
+  if (!meant.includes(duty.kind) || !isSame) refuseDone(sow.id)
 }
 
 const readHeat = reader(asked.heatFeedback)
@@ -78,7 +81,9 @@ function named(name: string, work: () => unknown) {
   try {
     work()
   } catch (error) {
-    throw error instanceof Refusal ? new Refusal(`${name} ${error.message}`.trim()) : error
+    throw error instanceof Refusal
+      ? new Refusal(`${name} ${error.message}`.trim(), error.result, error.extra)
+      : error
   }
 }
 
@@ -95,12 +100,14 @@ export function confirmTodos(
       const batch = mustBatch(ctx, who.farm, pigId)
       named(batch.code, () => {
         const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
-        if (duty.kind !== kind || duty.todoId !== todoId) refuse(DONE)
+        if (duty.kind !== kind || duty.todoId !== todoId) refuseDone(batch.id)
         const { finishType: type, transferColId: penId, finishWeight: weight } = readFinish(sent)
         finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight })
       })
     } else {
-      named(sowNow(ctx, who.farm, pigId)?.tag ?? '', () => {
+      const now = sowNow(ctx, who.farm, pigId)
+      named(now?.tag ?? '', () => {
+        if (now && !inHerd(now.stage)) refuseDone(now.id)
         const sow = mustSow(ctx, who.farm, pigId)
         checkDuty(ctx, sow, kind, todoId.trim(), day)
         confirm(ctx, who, sow, kind, day, sent)

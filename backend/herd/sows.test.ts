@@ -401,7 +401,12 @@ it('a to-do is confirmed once, and a group of them all or none', async () => {
   expect(entries.map(({ pigId }) => pigId).sort()).toEqual(sows)
 
   const [first, second] = entries
-  expect(await confirm([first, { ...second, todoId: '999' }])).toEqual({ result: 0, msg: 'W1 该待办已处理' })
+  // The answer names her, so that the form can go on without her.
+  expect(await confirm([first, { ...second, todoId: '999' }])).toEqual({
+    result: 0,
+    msg: 'W1 该待办已处理',
+    pigList: `${second.pigId},`,
+  })
   expect((await farm.search({ milestoneIdList: '3' })).length).toBe(0)
 
   const answers = await Promise.all([confirm(entries), confirm(entries)])
@@ -450,7 +455,7 @@ it('a good pregnancy check is confirmed once, though she stays pregnant', async 
     msg: 'P1 孕检日期不能早于2026-06-13',
   })
   expect(await farm.ep('eventProcess', checked)).toMatchObject({ result: 1 })
-  expect(await farm.ep('eventProcess', checked)).toEqual({ result: 0, msg: 'P1 该待办已处理' })
+  expect(await farm.ep('eventProcess', checked)).toMatchObject({ result: 0, msg: 'P1 该待办已处理' })
 })
 
 it.each([
