@@ -38,22 +38,6 @@ async function inProfile(phone: Phone, look: (profile: FrameLocator) => Promise<
   for (const window of ['QX_pig_info', 'QX_pig_search', 'search']) await phone.leave(window)
 }
 
-/** Turns the date wheel of a form's line so many days back; gives back the day. */
-async function turnBack(phone: Phone, form: string, line: string, days: number) {
-  const field = phone.on(`${form}/content`).getByLabel(line)
-  const today = new Date(await field.inputValue())
-  const day = new Date(today.getTime() - days * 86_400_000).toISOString().slice(0, 10)
-  await field.click()
-  const wheel = phone.on(`${form}/QX_DatePicker`)
-  const [year, month, date] = day.split('-')
-  // Most of a wheel's days are out of sight, where a finger would turn them from.
-  for (const part of [`${year}年`, `${month}月`, `${date}日`])
-    await wheel.getByRole('button', { name: part }).dispatchEvent('click')
-  await wheel.getByRole('button', { name: '确认' }).click()
-  await expect(field).toHaveValue(day)
-  return day
-}
-
 /** From the farrowing form through the weights, which stay as they are usual, to the saved litter. */
 async function weigh(phone: Phone, piglets: number) {
   await phone.on('QX_pig_BornAdd/content').getByRole('button', { name: '下一步' }).click()
@@ -91,7 +75,7 @@ test('a sow is registered, mated and farrows; the home tab, the to-dos and her p
   const mating = phone.on('QX_pig_BreedAdd/content')
   await phone.pickSow('QX_pig_BreedAdd/content', TAG)
   await phone.pickHouse('QX_pig_BreedAdd', '妊娠1舍')
-  const mated = await turnBack(phone, 'QX_pig_BreedAdd', '配种日期', 114)
+  const mated = await phone.turnBack('QX_pig_BreedAdd', '配种日期', 114)
   await mating.getByRole('button', { name: '保存' }).click()
   await phone.press('稍后')
   await phone.leave('QX_pig_BreedList')

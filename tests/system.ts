@@ -181,6 +181,22 @@ export class Phone {
     await this.on(`${window}/QX_readWritePop`).getByText(house).click()
   }
 
+  /** Turns the date wheel of a form's line so many days back; gives back the day. */
+  async turnBack(window: string, line: string, days: number) {
+    const field = this.on(`${window}/content`).getByLabel(line)
+    const today = new Date(await field.inputValue())
+    const day = new Date(today.getTime() - days * 86_400_000).toISOString().slice(0, 10)
+    await field.click()
+    const wheel = this.on(`${window}/QX_DatePicker`)
+    const [year, month, date] = day.split('-')
+    // Most of a wheel's days are out of sight, where a finger would turn them from.
+    for (const part of [`${year}年`, `${month}月`, `${date}日`])
+      await wheel.getByRole('button', { name: part }).dispatchEvent('click')
+    await wheel.getByRole('button', { name: '确认' }).click()
+    await expect(field).toHaveValue(day)
+    return day
+  }
+
   /** Opens a window as a page of the app would; the start page must be there. */
   openWindow = (name: string, page = name) => this.ask('openWindow', name, page)
   /** Runs a function that a window has for other pages. */
