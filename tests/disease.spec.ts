@@ -21,7 +21,8 @@ const save = (phone: Phone) => phone.on(form).getByRole('button', { name: '保�
 
 /** The person at the desk answers the latest record. */
 async function vetSays(phone: Phone, system: System, text: string) {
-  const desk = await phone.page.context().newPage()
+  // In a window of its own: beside the phone's page it would put that to sleep.
+  const desk = await phone.page.context().browser()!.newPage()
   await desk.goto(/desk: (\S+)/.exec(system.output)![1])
   const answer = desk.locator('form[action="/desk/reply"]', { has: desk.locator('[name=disease]') }).last()
   await answer.getByLabel('回复').fill(text)
