@@ -93,6 +93,18 @@ it.each([
   expect(await shop().preview(sku, count)).toMatchObject({ result: 0, msg })
 })
 
+it('others read what was bought of late, without the number of whoever bought it', async () => {
+  const mall = shop()
+  await mall.saveAddress()
+  const { sn } = (await mall.buy('S1001', 2)).data
+  const seen = async () => (await mall.login().get('/api//order/v1/find-rolling-barrages?')).data.obj
+  expect(await seen()).toEqual([])
+  await mall.pay(sn)
+  expect(await seen()).toMatchObject([
+    { mobile: expect.stringMatching(/^\d{3}\*{4}\d{4}$/), productName: '示例教槽料', quantity: 2 },
+  ])
+})
+
 it('gifts and reductions follow the copies that are bought', async () => {
   const { preview } = shop()
   const lines = async (sku: string, count: number) =>

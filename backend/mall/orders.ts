@@ -1,5 +1,6 @@
 import * as asked from '@contract/mall'
 import type { OrderLine } from '@contract/mall'
+import { maskedNumber } from '../community/people'
 import type { Context } from '../core/context'
 import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
@@ -124,6 +125,23 @@ export const orders: Service = (on, ctx) => {
         shipped: count(OrderState.Paid, OrderState.Shipped),
         pendingComment: count(OrderState.Received),
         completed: count(OrderState.Completed),
+      },
+    }
+  })
+
+  on.read(asked.latestPurchases, () => {
+    const paid = ctx.db
+      .prepare(
+        `select mobile, lines from mall_order join account on account.id = account_id
+         where paid_at is not null and refund_at is null order by paid_at desc limit 10`,
+      )
+      .all() as { mobile: string; lines: string }[]
+    return {
+      data: {
+        obj: paid.map(({ mobile, lines }) => {
+          const [{ name, quantity }] = JSON.parse(lines) as Line[]
+          return { mobile: maskedNumber(mobile), adjective: '示例', productName: name, quantity }
+        }),
       },
     }
   })
