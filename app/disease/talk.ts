@@ -1,15 +1,6 @@
 /** What farm and vet say to each other. */
 import type { VetMessage } from '@contract/disease'
 
-/** Messages travel as addresses do. One that isn't encoded stands as it is. */
-export function readable(text: string) {
-  try {
-    return decodeURI(text)
-  } catch {
-    return text
-  }
-}
-
 /** The parts of "2026-06-15 10:00:00" that people need. */
 export const dayOf = (time: string) => time.split(' ')[0]
 export const hourOf = (time: string) => (time.split(' ')[1] ?? '').slice(0, 5)

@@ -1,8 +1,8 @@
-/** Texts of conversations travel URI-encoded. */
+/** What people write to each other travels URI-encoded. */
 const MOST = 1000
 
 /** Another app may have sent a text that isn't encoded. */
-export function decoded(text: string) {
+export function readable(text: string) {
   try {
     return decodeURI(text)
   } catch {
