@@ -49,14 +49,7 @@ test('a new user registers with a code from a text message, sets the farm up and
   await form.getByPlaceholder('请确认您的密码').fill('pigfarm_123')
   await form.getByPlaceholder('请确认您的密码').press('Enter')
 
-  const farm = phone.on('QX_pigfarm_manage/content')
-  await farm.getByLabel('猪场名称').fill('新芽猪场')
-  await farm.getByLabel('猪场联系人').fill('周平')
-  await farm.getByLabel('详细地址').fill('新村1组')
-  await farm.getByLabel('猪场区域').click()
-  await phone.on('QX_BaiduMap').getByRole('button', { name: '保存' }).click()
-  await farm.getByRole('button', { name: '保存' }).click()
-  await phone.press('知道了')
+  await phone.setUpFarm()
   // A new farm is led to the import of its herd, and may leave it for later.
   await phone.on('addpig').getByRole('button', { name: '关闭' }).click()
   await expect(home(phone)).toBeVisible()

@@ -143,6 +143,17 @@ export class Phone {
     await this.logIn(mobile)
     await this.on('QX_index_main/QX_index_content').getByText('总母猪数').waitFor()
   }
+  /** What a new account is asked first. The phone must know where it is. */
+  async setUpFarm() {
+    const farm = this.on('QX_pigfarm_manage/content')
+    await farm.getByLabel('猪场名称').fill('新芽猪场')
+    await farm.getByLabel('猪场联系人').fill('周平')
+    await farm.getByLabel('详细地址').fill('新村1组')
+    await farm.getByLabel('猪场区域').click()
+    await this.on('QX_BaiduMap').getByRole('button', { name: '保存' }).click()
+    await farm.getByRole('button', { name: '保存' }).click()
+    await this.press('知道了')
+  }
   /** A farm without pigs is offered their import, at any moment after the log-in. */
   declineImport = () =>
     this.page.addLocatorHandler(this.page.locator('.dialog', { hasText: '现在开始录入猪信息' }), () =>

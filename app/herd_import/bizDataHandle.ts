@@ -65,16 +65,16 @@ export const bizDataHandle = {
     for (const window of ASKING) closeWindow(window)
   },
 
-  /** Opens the page with the result, unless something is left to send again from the preview. */
+  /** False while something is left to be sent again from the preview; otherwise the page with the result opens. */
   async commit(kinds: Kind[]) {
-    const outcomes = (await Promise.all([commit(sows, kinds), commit(pens, kinds)])).filter(
-      one => one !== null,
-    )
+    const answers = await Promise.all([commit(sows, kinds), commit(pens, kinds)])
+    const outcomes = answers.filter(answer => answer !== null)
     const accepted = outcomes.filter(({ came }) => came === 'accepted')
-    if (!accepted.length || outcomes.some(({ came }) => came === 'refused')) return
+    if (!accepted.length || outcomes.some(({ came }) => came === 'refused')) return false
     const { count, refused } = together(accepted)
-    if (Object.values(refused).every(list => !list.length)) return openWindow('addSucc')
-    write('addFailData', { ...refused, reqDataCount: count } satisfies FailData)
-    openWindow('addFailure')
+    const isWhole = Object.values(refused).every(list => !list.length)
+    if (!isWhole) write('addFailData', { ...refused, reqDataCount: count } satisfies FailData)
+    openWindow(isWhole ? 'addSucc' : 'addFailure')
+    return true
   },
 }

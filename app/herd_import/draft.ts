@@ -9,6 +9,7 @@ export function keepDraft(key: DraftKey, entries: Entry[]) {
   if (entries.length) write(key, entries)
   else ExStorage.Remove(key)
 }
+const OF_ONE_FARM = [...DRAFTS, 'sowKindType'] as const
 export const removeDrafts = () => ExStorage.Remove(...DRAFTS)
 
 export const hasUnsent = () => kinds.some(kind => readDraft(kind.key).some(isComplete(kind)))
@@ -19,9 +20,9 @@ export function takeOutDrafts() {
   const { owner = farm, others = {} } =
     read<{ owner: string; others: Record<string, Record<string, string>> }>('draftFarms') ?? {}
   if (owner !== farm) {
-    others[owner] = Object.fromEntries(DRAFTS.map(key => [key, ExStorage.Get(key)]))
-    removeDrafts()
-    for (const key of DRAFTS) if (others[farm]?.[key]) ExStorage.Set(key, others[farm][key])
+    others[owner] = Object.fromEntries(OF_ONE_FARM.map(key => [key, ExStorage.Get(key)]))
+    ExStorage.Remove(...OF_ONE_FARM)
+    for (const key of OF_ONE_FARM) if (others[farm]?.[key]) ExStorage.Set(key, others[farm][key])
     delete others[farm]
   }
   write('draftFarms', { owner: farm, others })

@@ -19,7 +19,6 @@ export interface GuideSow {
   stateDays: string
   birthTimes: string
   childData: Litter
-  fatherIndex?: number
   stateDate?: string
   /** Why the farm refused the entry, until it is changed. */
   failMsg?: string
@@ -193,6 +192,12 @@ export function setFigure(entry: Entry, name: Figure, text: string) {
   holder(entry, name)[name] = text
 }
 export const isFilled = (entry: Entry, name: Figure) => Boolean(holder(entry, name)[name])
+
+/** More piglets live than were born. */
+export function hasTooManyLive(entry: Entry) {
+  const [born, living] = [figureOf(entry, 'birthCount'), figureOf(entry, 'livingCount')]
+  return born !== '' && living !== '' && Number(living) > Number(born)
+}
 
 /** Only complete entries are shown in the preview, sent, and offered again. */
 export const isComplete = (kind: Kind) => (entry: Entry) =>
