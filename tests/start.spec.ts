@@ -159,7 +159,7 @@ test('the owner invites a helper, gives another role and ends the help', async (
   await form.getByText('发送邀请码').click()
   await form.getByPlaceholder('请输入短信邀请码').fill(await codeFor(system, mobile))
   await form.getByText('观察员', { exact: true }).click()
-  await form.getByRole('button', { name: '添加' }).click()
+  await form.getByRole('button', { name: '添加', exact: true }).click()
   await phone.press('知道了')
 
   const helper = list.locator('.van-cell', { hasText: mobile })
