@@ -166,6 +166,10 @@ test('nursery pigs go on to a new fattening house, and are sold until their pen 
   await expect(house(phone).getByRole('tab', { name: '剩余10栏' })).toHaveAttribute('aria-selected', 'true')
   await phone.leave('QX_houseManage')
   await phone.leave('QX_houseList')
+  await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
+  const sold = phone.on('QX_pig_LeaveList/content').locator('article')
+  await expect(sold.filter({ hasText: '类型:育肥猪' }).filter({ hasText: '7头' }).first()).toBeVisible()
+  await phone.leave('QX_pig_LeaveList')
   await expectAtHome(phone, { 保育猪: before['保育猪'] - 12, 育肥猪: before['育肥猪'] })
 })
 
