@@ -125,6 +125,42 @@ test('litters and pigs in pens are immunised, without those that are left out', 
   await expect(phone.on('QX_imRecordDetails/content').getByText('病猪<b>暂不')).toBeVisible()
 })
 
+test('sows that are ticked in the herd are immunised outside the plan', async ({ phone, system }) => {
+  for (const tag of ['UN1', 'UN2']) await system.addSow(tag, 6, 5)
+  await phone.signIn('13800000002')
+  await phone.openWindow('QX_imUnplanned')
+  const form = phone.on('QX_imUnplanned/content')
+  const choose = async (line: string, choice: string) => {
+    await form.getByText(line).click()
+    await phone.on('QX_imUnplanned/QX_generalPop').getByText(choice, { exact: true }).click()
+  }
+  await choose('免疫类型', '母猪')
+  await form.getByText('免疫对象').click()
+  const herd = phone.on('QX_pig_search/content')
+  for (const tag of ['UN1', 'UN2']) await herd.getByRole('checkbox', { name: tag }).click()
+  await phone.on('QX_pig_search').getByRole('button', { name: '确定' }).click()
+  await expect(form.getByLabel('免疫对象')).toHaveValue('UN1,UN2')
+
+  // A vaccine of the farm's own is added on the way, and can be chosen at once.
+  await choose('疫苗名称', '自定义疫苗')
+  const vaccines = phone.on('QX_imVaccine/content')
+  await vaccines.getByPlaceholder('请输入疫苗名称').fill('本场疫苗')
+  await vaccines.getByRole('button', { name: '添加' }).click()
+  await expect(phone.toast('添加疫苗成功')).toBeVisible()
+  await phone.leave('QX_imVaccine')
+  await choose('疫苗名称', '本场疫苗')
+  await form.getByText('日期').click()
+  await phone.on('QX_imUnplanned/QX_DatePicker').getByText('确认').click()
+  await form.getByLabel('剂量').fill('1.5')
+  await phone.doubleTap(form.getByRole('button', { name: '保存' }))
+  await expect(phone.toast('添加计划外免疫成功')).toBeVisible()
+
+  await phone.openWindow('QX_imRecord')
+  const given = phone.on('QX_imRecord/content').getByRole('button', { name: '本场疫苗' })
+  await expect(given).toHaveCount(1)
+  await expect(given).toContainText('总剂量:3份')
+})
+
 test('an observer sees the plan and what is due, and changes nothing', async ({ phone }) => {
   await phone.signIn('13800000003')
   await openPlan(phone)
