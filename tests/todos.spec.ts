@@ -92,7 +92,8 @@ test("an operator works a day's list off, though an answer is lost and a colleag
   await phone.page.route('**/eventProcess*', loseAnswer, { times: 1 })
   await commit(phone)
   await expect(phone.toast('访问服务器失败,请稍后再试.')).toBeVisible()
-  await commit(phone)
+  // The second tap isn't meant for the next sow, who stands there by then.
+  await phone.doubleTap(phone.on(`${FORM}/content`).getByRole('button', { name: '提交处理' }))
   await expect(phone.on(FORM).getByText('耳标号:DAY2')).toBeVisible()
   await commit(phone)
   await expect(phone.toast('DAY2 该待办已处理')).toBeVisible()

@@ -238,5 +238,5 @@ it('gives many sows the same result, and says how many had it when the run break
   await runHere('batchCommit')
   await vi.waitFor(() => expect(phone.closeWindow).toHaveBeenCalledWith('QX_TaskDetail'))
   expect(sent.map(({ obj }) => obj?.map(({ pigId }) => pigId))).toEqual([[1, 2], [3, 4], [3], [5, 6]])
-  expect(phone.alert.mock.lastCall?.[1]).toBe('没有权限\n已处理4头,还有8头未处理')
+  expect(phone.alert.mock.lastCall?.[1]).toBe('M4 该待办已处理\n没有权限\n已处理4头,还有8头未处理')
 })
