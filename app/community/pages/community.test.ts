@@ -9,6 +9,7 @@ import { fitting } from '@/parts/messageText'
 import dialogueDetails_content from './dialogueDetails_content.vue'
 import QX_articleInfo_content from './QX_articleInfo_content.vue'
 import QX_nearInfo_content from './QX_nearInfo_content.vue'
+import QX_publish_content from './QX_publish_content.vue'
 import QX_subDiscover_content from './QX_subDiscover_content.vue'
 
 vi.mock('@phone/page')
@@ -83,7 +84,7 @@ it('a post is shown as it was typed, and its card follows what happens to it', a
   const counts = [...document.querySelectorAll('.counts')].map(line => line.textContent)
   expect(counts).toEqual(['102131', '102030'])
 
-  document.querySelectorAll<HTMLElement>('article')[1].click()
+  document.querySelectorAll<HTMLElement>('button.card')[1].click()
   expect(handed('sub_discover')).toMatchObject({
     cbHandle: 'nearCbHandle',
     mainObj: 'qxDiscover',
@@ -161,6 +162,42 @@ it('a comment is sent once, and stays in its field until it is saved', async () 
   ])
 })
 
+it('a new post keeps its text until it is saved, and is sent once', async () => {
+  let sent: unknown
+  let saved: unknown = '图片不存在，请重新上传'
+  answers = {
+    'get-tag': () => ({ obj: [pigs] }),
+    'save-blog-content': (_, body) => {
+      sent = body
+      return saved
+    },
+  }
+  write('sub_discover', { data: { tagId: '1020000' } } as never)
+  open(QX_publish_content)
+  await sees('仔猪')
+  const publish = () => runHere('nearPublishConten.toSaveBlogContent')
+  for (const [typed, answer] of [
+    [' \n', undefined],
+    ['猪'.repeat(201), '帖子长度不能大于200'],
+    ['50%+1 & #好\n价', saved],
+  ]) {
+    await typeIn(typed as string)
+    await publish()
+    await vi.waitFor(() => expect(said()).toBe(answer))
+  }
+  saved = {}
+  for (const _ of [1, 2, 3]) await publish()
+  await vi.waitFor(() => expect(said()).toBe('发布成功'))
+  await publish()
+  expect(asked.filter(action => action === 'save-blog-content')).toHaveLength(2)
+  expect(sent).toEqual({
+    blogTagCode: '1020001',
+    content: '50%25+1%20&%20#%E5%A5%BD%0A%E4%BB%B7',
+    urls: [],
+    defaltRange: 'city',
+  })
+})
+
 // ---- Goods in an article
 
 it('the first of the goods decides which offers an article sells', async () => {
@@ -235,6 +272,7 @@ it('a conversation is read backwards, and no message is shown twice when one was
   await press('发送')
   await vi.waitFor(() => expect(shown()).toHaveLength(21))
   for (const count of [40, 46]) {
+    scrollTo(0, 0)
     dispatchEvent(new Event('scroll'))
     await vi.waitFor(() => expect(shown()).toHaveLength(count))
   }
