@@ -150,6 +150,7 @@ export class Phone {
     await farm.getByLabel('猪场联系人').fill('周平')
     await farm.getByLabel('详细地址').fill('新村1组')
     await farm.getByLabel('猪场区域').click()
+    await expect(this.on('QX_BaiduMap/content').getByPlaceholder('请选择区域')).not.toHaveValue('')
     await this.on('QX_BaiduMap').getByRole('button', { name: '保存' }).click()
     await farm.getByRole('button', { name: '保存' }).click()
     await this.press('知道了')

@@ -350,4 +350,13 @@ it('pigs stand once in the books, however often their entry is sent for want of 
     expect(await send()).toEqual(first)
   }
   expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
+
+  // With an empty list a phone asks whether an import without an answer has arrived.
+  const hasArrived = async (action: string, body: object, number: string) =>
+    (await farm.user.post(`/api/pigrecord/${action}`, body, { requestNumber: number.repeat(32) })).result ===
+    1
+  expect(await hasArrived('addPigGuide', { sowType: 3, sowList: [] }, '1')).toBe(true)
+  expect(await hasArrived('addPigGuide', { sowType: 3, sowList: [] }, '7')).toBe(false)
+  expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '2')).toBe(true)
+  expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '7')).toBe(false)
 })
