@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import type { Pen, PenWithBatch } from '@contract/housing'
 import { minusDate, today } from '@/framework/dates'
 import { read, write } from '@/framework/storage'
@@ -10,6 +11,7 @@ import QX_houseCol_addPigInBatch from './pages/QX_houseCol_addPigInBatch.vue'
 import QX_houseCol_colmanage_content from './pages/QX_houseCol_colmanage_content.vue'
 import QX_houseCol_finishBatch_content from './pages/QX_houseCol_finishBatch_content.vue'
 import QX_houseCol_forDispatchInfants_content from './pages/QX_houseCol_forDispatchInfants_content.vue'
+import QX_houseList_content from './pages/QX_houseList_content.vue'
 import QX_houseManage_content from './pages/QX_houseManage_content.vue'
 import { shownPen } from './pens'
 
@@ -74,6 +76,20 @@ it.each<{ pen: Pen; offered: string }>([
     lists.push(text('.works .van-cell__title > span').join(' '))
   }
   expect(lists.join(' | ')).toBe(offered)
+})
+
+it('shows the houses behind a figure of the home tab; quick taps from tab to tab ask once', async () => {
+  const sent = farm({ data: { locData: [{ locId: 1, locName: '产房1舍', pigQty: 5, smallPigQty: 9 }] } })
+  write('houseListOptionObj', { data: { milestone: '', openType: 'childCareQty' } })
+  open(QX_houseList_content)
+  await seen(() => expect(text('.card')).toHaveLength(1))
+  for (const name of ['育肥', '育成', '全部']) await press(name)
+  const [sows, piglets] = document.querySelectorAll<HTMLElement>('.van-tab')
+  piglets.click()
+  await nextTick()
+  sows.click()
+  await seen(() => expect(text('.card')).toEqual(['产房1舍母猪总数:0头管理']))
+  expect(sent.map(({ locType }) => locType)).toEqual([[4], [0, 1, 2, 3]])
 })
 
 it('the cards of a house tell what is due', async () => {
