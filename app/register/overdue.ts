@@ -3,23 +3,27 @@ import type { PigListItem } from '@contract/herd'
 import { PUB_getfixeventIdByabnormal } from '@/framework/codes'
 import { ExStorage, read, write } from '@/framework/storage'
 
-const todoOf = ({ abnormalInfo, nestInfo, ...sow }: PigListItem) => ({
+const todoOf = ({ abnormalInfo, nestInfo, nextEvent, ...sow }: PigListItem) => ({
   cycleName: sow.milestoneName,
   earTag1: sow.earTag1,
   earTag2: '',
   lastMilstoneId: sow.milestoneId,
   milestoneName: sow.milestoneName,
   locationDesc: sow.buildingMsg,
-  fixEventId: Number(PUB_getfixeventIdByabnormal(abnormalInfo?.abnormalEventId ?? 0)) || undefined,
+  fixEventId:
+    nextEvent?.fixEventId ??
+    (Number(PUB_getfixeventIdByabnormal(abnormalInfo?.abnormalEventId ?? 0)) || undefined),
+  endDays: nextEvent?.endDays,
+  abnormalFlag: abnormalInfo?.abnormalEventId ?? '',
   days: abnormalInfo?.abnormalDays ?? '',
   bornDay: sow.bornDay ?? '',
-  msDate: abnormalInfo?.abnormalDays ?? '',
+  msDate: sow.days,
   pigId: sow.pigId,
   infantCurrentNumber: nestInfo?.infantCurrentNumber ?? '',
   startDate: abnormalInfo?.abnormalEventDate ?? '',
   endDate: '',
   status: '',
-  todoitemId: '',
+  todoitemId: nextEvent?.todoId ?? '',
   unitId: '',
   unitName: '',
 })
