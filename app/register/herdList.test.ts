@@ -127,6 +127,19 @@ it('collects overdue sows as to-dos, each once however often they are asked for'
   expect(read('event_msg')).toMatchObject({ pigfixeventId: '90', isAbnormal: true })
 })
 
+it('ticked sows go to the house that was chosen, and the list begins anew', async () => {
+  showHerd()
+  openList()
+  ;(await request(1)).give(answer([sow(3), sow(4)]))
+  await shown('耳标:M3', '耳标:M4')
+  tap('.column')
+  void runHere('TranstoBuildValue', JSON.stringify({ type: 'location', content: '产房2舍', id: 6 }))
+  const { body, give } = await request(2)
+  expect(body).toMatchObject({ locationId: 6, pigs: [{ id: 3 }] })
+  give(new Response(JSON.stringify({ result: 1, msg: '' })))
+  expect((await request(3)).body).toMatchObject({ pageIndex: 0 })
+})
+
 describe('the herd, page by page', () => {
   const more = () => [...document.querySelectorAll<HTMLElement>('.end button')].at(-1)!.click()
 

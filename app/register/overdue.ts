@@ -1,7 +1,10 @@
 /** Overdue sows as the to-dos that the action pop-up and the confirm window work on. */
-import type { PigListItem } from '@contract/herd'
+import type { Reply } from '@contract/action'
+import type { ListPig_v2, OverduePig, PigListItem } from '@contract/herd'
 import { PUB_getfixeventIdByabnormal } from '@/framework/codes'
+import { ask } from '@/framework/requests'
 import { ExStorage, read, write } from '@/framework/storage'
+import { bizPigManage } from '@/services/bizPigManage'
 
 const todoOf = ({ abnormalInfo, nestInfo, nextEvent, ...sow }: PigListItem) => ({
   cycleName: sow.milestoneName,
@@ -41,4 +44,37 @@ export function keepOverdue(sows: PigListItem[], first: boolean) {
     isAbnormal: true,
   })
   ExStorage.Set('abnormalStatus', true)
+}
+
+/** What this request knows of a sow, as the herd list shows her. */
+const cardOf = (pig: OverduePig): PigListItem => ({
+  pigId: pig.pigId,
+  earTag1: pig.ear_tag1,
+  earTag2: null,
+  milestoneId: pig.lastMilstoneId,
+  milestoneName: pig.lastMilstoneName,
+  cycleId: pig.lastMilstoneId,
+  cycleName: pig.lastMilstoneName,
+  days: pig.cycleDay,
+  bornDay: pig.bornDay,
+  buildingMsg: pig.locationDec,
+  statusId: 1,
+  statusName: '',
+  isEnable: 1,
+  nextEvent: null,
+  abnormalInfo: { abnormalEventId: pig.abnormalEventId, abnormalDays: pig.msDate, abnormalEventDate: '' },
+  nestInfo: pig.infantCurrentNumber === '' ? null : { infantCurrentNumber: pig.infantCurrentNumber },
+  rmdList: [],
+})
+
+/** Pages count from 1. */
+export async function askOverdue(
+  pageIndex: number,
+  size: number,
+  category: string,
+): Promise<Reply<typeof ListPig_v2>> {
+  const answer = await ask(new bizPigManage().getAbnormalPigListByEvent, pageIndex, size, category)
+  if (answer.result !== 1) return { ...answer, data: [], totalQty: 0, pageTotal: 0 }
+  const { result, count } = answer.data
+  return { ...answer, data: result.map(cardOf), totalQty: count, pageTotal: Math.ceil(count / size) }
 }
