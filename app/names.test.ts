@@ -15,7 +15,7 @@ const named = (pattern: RegExp) =>
   )
 
 /** Pages that are opened already and still to come. Whoever builds one strikes it here. */
-const toCome = ['QX_ExtendFuncPop', 'QX_gestation', 'QX_infantList', 'QX_infantsAdapter']
+const toCome: string[] = []
 
 it('every window and pop-up that a page opens is there, or known to come', () => {
   const opened = [

@@ -31,6 +31,13 @@ const awaits = (entered: string) => (sow: ShownSow) => sowWords(eventOf(sow), en
 const isOverdue = ({ nextEvent }: ShownSow) =>
   Boolean(nextEvent && nextEvent.beginDays < 0 && nextEvent.endDays < 0)
 
+/** Ear tags are corrected below the card. */
+const tags = {
+  timeline: awaits('已进入'),
+  unhealthy: () => false,
+  hiddenReminders: 0,
+} as const satisfies CardKind
+
 const immune = {
   ticks: 'card',
   unhealthy: sow => sow.statusName !== '健康',
@@ -66,6 +73,8 @@ export const cardKinds = {
     button: sow => (isOverdue(sow) ? '恢复状态' : ''),
     hiddenReminders: 0,
   },
+  edit: { ...tags, button: () => '修改' },
+  editing: { ...tags, button: () => '返回' },
   immuneSelect: { ...immune, circle: true, button: () => '选择' },
   immuneShow: immune,
 } satisfies Record<string, CardKind>
