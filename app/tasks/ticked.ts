@@ -1,27 +1,29 @@
 /** Rows that are ticked in a list, in the order of ticking. Whole as they are, the next page finds them under `key`. */
-import { computed, shallowRef } from 'vue'
+import { shallowReactive } from 'vue'
 import { ExStorage, write } from '@/framework/storage'
 import type { StoredKey } from '@/framework/stored'
 
 export function useTicked<Row>(key: StoredKey, idOf: (row: Row) => number) {
-  const rows = shallowRef<Row[]>([])
-  const ids = computed(() => new Set(rows.value.map(idOf)))
+  /** By their ids, so that a tick redraws one row and not the list around it. */
+  const rows = shallowReactive(new Map<number, Row>())
 
-  function set(now: Row[]) {
-    rows.value = now
-    if (now.length) write(key, now)
+  function keep() {
+    if (rows.size) write(key, [...rows.values()])
     else ExStorage.Remove(key)
+  }
+  function set(now: Row[]) {
+    rows.clear()
+    for (const row of now) rows.set(idOf(row), row)
+    keep()
   }
   return {
     rows,
-    ids,
     set,
-    has: (row: Row) => ids.value.has(idOf(row)),
     toggle(row: Row) {
-      const id = idOf(row)
-      set(ids.value.has(id) ? rows.value.filter(one => idOf(one) !== id) : [...rows.value, row])
+      if (!rows.delete(idOf(row))) rows.set(idOf(row), row)
+      keep()
     },
     /** All of the list, or none when all are ticked. */
-    toggleAll: (all: Row[]) => set(rows.value.length < all.length ? all : []),
+    toggleAll: (all: Row[]) => set(rows.size < all.length ? all : []),
   }
 }
