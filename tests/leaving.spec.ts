@@ -1,40 +1,33 @@
-import { expect, test, type Phone, type System } from './system'
-
-const OWNER = '13800000001'
-
-/** Leaves a record for the window that is opened next, as another page does. */
-const handOver = (phone: Phone, key: string, record: object) =>
-  phone.page.evaluate(([key, text]) => localStorage.setItem(key, text), [key, JSON.stringify(record)])
-
-async function sowsNamed(system: System, EarTag1: string) {
-  const { token } = await system.login(OWNER)
-  const page = { pageIndex: 0, pageSize: 50, EarTag1 }
-  const { data } = await system.request('/api/pigrecord/ListPig_v2.json', token, page)
-  return data as { pigId: number; earTag1: string; milestoneName: string }[]
-}
+import { expect, test } from './system'
 
 test('of twelve sows two have piglets and stay, the others are culled', async ({ phone, system }) => {
   for (let number = 1; number <= 10; number++) await system.addSow(`CULL${number}`, 6, 5)
   await system.addSow('CULL11', 4, 10, 9)
   await system.addSow('CULL12', 4, 10, 9)
-  const sows = await sowsNamed(system, 'CULL')
-  await phone.signIn(OWNER)
-  await handOver(phone, 'ttfrom', {
-    ids: sows.map(({ pigId }) => pigId).join(),
-    erTags: sows.map(({ earTag1 }) => earTag1).join(),
-  })
-  await phone.openWindow('QX_pig_LeaveAdd')
+  await phone.signIn('13800000001')
+  await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
+  const search = phone.on('search').getByRole('searchbox')
+  await search.fill('CULL')
+  await search.press('Enter')
+  const herd = phone.on('QX_pig_search')
+  await expect(herd.getByText('12/12条')).toBeVisible()
+  await herd.getByText('全选').click()
+  await herd.getByRole('button', { name: '更多' }).click()
+  await phone.on('QX_pig_search/QX_ExtendFuncPop').getByText('淘汰').click()
+
   const form = phone.on('QX_pig_LeaveAdd/content')
   await form.getByText('原因').click()
   await phone.on('QX_pig_LeaveAdd/QX_generalPop').getByText('久不发情').click()
   await form.getByRole('button', { name: '保存' }).click()
   const refused = phone.on('QX_pig_LeaveAdd/QX_weedDefeatedPOP')
-  await expect(refused.getByRole('listitem')).toHaveCount(2)
-  await expect(refused.getByText('还有哺乳仔猪，请先寄养或断奶').first()).toBeVisible()
+  await expect(refused.getByRole('listitem')).toHaveText([/CULL11.*请先寄养或断奶/, /CULL12.*请先寄养或断奶/])
   await refused.locator('.van-popup__close-icon').click()
-  await expect(phone.page.locator('iframe[data-page="QX_pig_LeaveAdd"]')).toHaveCount(0)
-  const stayed = (await sowsNamed(system, 'CULL')).filter(({ milestoneName }) => milestoneName !== '淘汰')
-  expect(stayed.map(({ earTag1 }) => earTag1).sort()).toEqual(['CULL11', 'CULL12'])
+  await expect(phone.page.locator('iframe[data-page="QX_pig_search"]')).toHaveCount(0)
+
+  await phone.on('search').getByRole('button', { name: 'CULL' }).click()
+  const sows = phone.on('QX_pig_search/content').locator('article')
+  await expect(sows.filter({ hasText: '淘汰' })).toHaveCount(10)
+  await expect(sows.filter({ hasText: '哺乳' })).toHaveCount(2)
 })
 
 test('piglets, a sow and pigs of a pen are sold, and stand in the list of those that left', async ({
@@ -43,7 +36,7 @@ test('piglets, a sow and pigs of a pen are sold, and stand in the list of those 
 }) => {
   await system.addSow('SOLD1', 6, 5)
   await system.addSow('SOLD2', 4, 20, 11)
-  await phone.signIn(OWNER)
+  await phone.signIn('13800000001')
   await phone.tab('管理')
   await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
   const list = phone.on('QX_pig_LeaveList/content')
