@@ -108,7 +108,8 @@ export interface ColChoice {
   _milstoneId: string
   _weightMean: string
 }
-interface Offer {
+/** What is asked of the chooser, under `houseColListObj`. */
+export interface PenQuestion {
   /** The pen and the house that the pigs are in. */
   columnId?: Value
   locId?: Value
@@ -123,17 +124,18 @@ interface Offer {
 export type PenAsker = 'houseColEditObj' | 'houseColCreBatObj' | 'houseColFiniBat' | 'pigLeaveBatchHandel'
 
 /** Lets the user choose a pen, or pigs by their pen. */
-export const usePenChooser = (asker: PenAsker, heard: (choice: ColChoice) => void) => (offer: Offer) => {
-  handOver(
-    'houseColListObj',
-    { columnId: '', locId: '', ...offer },
-    [asker, 'cbChooseCol'],
-    (text: string) => {
-      if (text) heard(JSON.parse(text) as ColChoice)
-    },
-  )
-  openWindowAfresh('QX_houseCol_columnlist')
-}
+export const usePenChooser =
+  (asker: PenAsker, heard: (choice: ColChoice) => void) => (question: PenQuestion) => {
+    handOver(
+      'houseColListObj',
+      { columnId: '', locId: '', ...question },
+      [asker, 'cbChooseCol'],
+      (text: string) => {
+        if (text) heard(JSON.parse(text) as ColChoice)
+      },
+    )
+    openWindowAfresh('QX_houseCol_columnlist')
+  }
 
 /** The chooser lies over a form whose weight may have been typed already: it comes back with every way out. */
 export function leaveChooser() {
