@@ -5,7 +5,7 @@ import type { HouseRow } from '@contract/housing'
 import type { ImmuneTodo } from '@contract/immune'
 import { testBackend } from '../core/testing'
 import { prepareData } from '../firstdata'
-import { homeAndLists } from '../herd/comparing'
+import { homeAndLists, wholeFarm } from '../herd/comparing'
 import { services } from '../services'
 
 const TODAY = '2026-06-15'
@@ -27,11 +27,16 @@ async function firstStart() {
 }
 type Owner = Awaited<ReturnType<typeof firstStart>>
 
+async function expectFiguresToAgree(owner: Owner) {
+  for (const { name, shown, listed } of await wholeFarm(owner)) expect([name, shown]).toEqual([name, listed])
+}
+
 it('shows on the home tab what the lists hold, and has something in every list', async () => {
   const owner = await firstStart()
-  const compared = await homeAndLists(owner)
-  for (const { name, shown, listed } of compared) expect([name, shown]).toEqual([name, listed])
-  const today = compared.filter(({ name }) => !name.includes(' on ') || name.endsWith(TODAY))
+  await expectFiguresToAgree(owner)
+  const today = (await homeAndLists(owner)).filter(
+    ({ name }) => !name.includes(' on ') || name.endsWith(TODAY),
+  )
   expect(today.filter(({ shown }) => !shown)).toEqual([])
 
   const late = today.map(({ name }) => name).filter(name => name.endsWith('超期'))
@@ -199,6 +204,7 @@ it("lets each of today's to-dos be done once, and then has none left", async () 
   }
   const today: CalendarDay = (await owner.get('/api/ep/getTodoCalendar')).data[TODAY]
   expect(today).toMatchObject({ 0: 0, 30: 0, 60: 0, 90: 0, 120: 0, 130: 0, 140: 0 })
+  await expectFiguresToAgree(owner)
 })
 
 it('is the same farm whenever it is made on the same day', async () => {
