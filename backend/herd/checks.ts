@@ -86,9 +86,11 @@ export const mustPen = (ctx: Context, farm: number, id: number | null): Pen =>
     )
     .get(id, farm) as Pen | undefined) ?? refuse('没有找到该栏')
 
-/** The batch that is in its pen. */
-export const mustBatch = (ctx: Context, farm: number, id: number | null): BatchNow =>
-  batches(ctx, farm, { id, open: true })[0] ?? refuse('请选择栏')
+/** The batch that is in its pen. Somebody else may have sold or moved its last pigs a moment ago. */
+export function mustBatch(ctx: Context, farm: number, id: number | null): BatchNow {
+  const batch = batches(ctx, farm, { id })[0] ?? refuse('请选择栏')
+  return batch.closed_on === null ? batch : refuse('该栏的猪已全部离开')
+}
 
 /** So no piglet is ever left without a record. */
 export function mayLeave(ctx: Context, sow: SowNow) {

@@ -9,7 +9,8 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { finishBatch } from './penPigs'
 import { checkPregnancy, mate } from './breeding'
-import { checkDay, mustBatch } from './checks'
+import { checkDay } from './checks'
+import { batches } from '../model/batches'
 import { cycleDays, dutyOfBatch, dutyOfSow, reminders, speaksOf } from '../model/duties'
 import { addEvent } from '../model/events'
 import { mustSow, sowNow, type SowNow } from '../model/sows'
@@ -97,10 +98,10 @@ export function confirmTodos(
   const day = input.eventOccurDate
   for (const { pigId, todoId } of input.obj) {
     if (kind === Due.EndNursery) {
-      const batch = mustBatch(ctx, who.farm, pigId)
+      const batch = batches(ctx, who.farm, { id: pigId })[0] ?? refuse('请选择栏')
       named(batch.code, () => {
         const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
-        if (duty.kind !== kind || duty.todoId !== todoId) refuseDone(batch.id)
+        if (batch.closed_on || duty.kind !== kind || duty.todoId !== todoId) refuseDone(batch.id)
         const { finishType: type, transferColId: penId, finishWeight: weight } = readFinish(sent)
         finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight })
       })

@@ -3,31 +3,17 @@ import { Due, HouseType, PigKind } from '@contract/codes'
 import type { CalendarDay, ReportMonthRow, SubfieldRec, TodoBatchRow, TodoPigRow } from '@contract/home'
 import type { HouseRow } from '@contract/housing'
 import type { ImmuneTodo } from '@contract/immune'
-import { testBackend } from '../core/testing'
-import { prepareData } from '../firstdata'
 import { homeAndLists, wholeFarm } from '../herd/comparing'
-import { services } from '../services'
+import { OWNER, sampleFarm, type Person } from './testing'
 
 const TODAY = '2026-06-15'
-const PASSWORD = 'pigfarm123'
-
 /** The owner of the sample farm, on the first start of a new back-end. */
 async function firstStart() {
-  const { app, ctx } = testBackend(services, TODAY)
-  prepareData({ ...ctx, settings: { ...ctx.settings, sampleFarm: true, samplePassword: PASSWORD } })
-  const ask = async (method: 'GET' | 'POST', url: string, payload?: object, token = '') =>
-    (await app.inject({ method, url, payload, headers: { token } })).json()
-  const owner = { mobile: '13800000001', password: PASSWORD }
-  const { token } = await ask('POST', '/api/uic/UserLogin', owner)
-  return {
-    ctx,
-    get: (url: string) => ask('GET', url, undefined, token),
-    post: (url: string, body: object = {}) => ask('POST', url, body, token),
-  }
+  const { ctx, login } = sampleFarm(TODAY)
+  return { ctx, ...(await login(OWNER)) }
 }
-type Owner = Awaited<ReturnType<typeof firstStart>>
 
-async function expectFiguresToAgree(owner: Owner) {
+async function expectFiguresToAgree(owner: Person) {
   for (const { name, shown, listed } of await wholeFarm(owner)) expect([name, shown]).toEqual([name, listed])
 }
 
@@ -67,7 +53,7 @@ it('shows on the home tab what the lists hold, and has something in every list',
   expect((await owner.get('/api/chkin/v1/get-sign-days/flgj')).data).toMatchObject({ totalPoints: 165 })
 })
 
-const todosOf = async (owner: Owner, fixEventId: number) =>
+const todosOf = async (owner: Person, fixEventId: number) =>
   (await owner.post('/api/ep/getToDoItemDetail_v2', { date: TODAY, fixEventId })).data as {
     pigList?: TodoPigRow[]
     batchList?: TodoBatchRow[]
