@@ -57,11 +57,12 @@ export function runHere(name: string, ...answer: unknown[]) {
 }
 
 type Sent = { action: string } & Record<string, unknown>
-/** The farm accepts whatever a page sends from now on, and gives this answer; here is what it was sent. */
+/** The farm accepts whatever a page sends from now on, and gives this answer; here is what it was sent. An answer that throws is none. */
 export function farm(answer: object | ((sent: Sent) => object) = {}) {
   const sent: Sent[] = []
   write('QX_EP', { api: 'http://farm' })
   write('QX_PigRecord', { api: 'http://farm' })
+  write('QX_MARK', { api: 'http://farm' })
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     const { pathname, searchParams } = new URL(address)
     const reasons = dictionaries[Number(searchParams.get('keyId'))]
@@ -69,7 +70,7 @@ export function farm(answer: object | ((sent: Sent) => object) = {}) {
     const action = pathname.split('/').pop()!.replace('.json', '')
     const one = { action, ...(body ? JSON.parse(String(body)) : Object.fromEntries(searchParams)) }
     sent.push(one)
-    const given = typeof answer === 'function' ? answer(one) : answer
+    const given = await (typeof answer === 'function' ? answer(one) : answer)
     return new Response(JSON.stringify({ result: 1, ...given }))
   })
   return sent

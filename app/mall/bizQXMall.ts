@@ -1,8 +1,6 @@
 import type { Input } from '@contract/action'
-import type { previewOrder, updateReceiver } from '@contract/mall'
+import type { updateReceiver } from '@contract/mall'
 import { mall } from '@/services/operations'
-
-type Callback<Answer> = (answer: Answer, sent: string) => void
 
 /**
  * The mall's service. Each operation takes one record and gives it back as text beside the answer, so that a page knows
@@ -23,17 +21,10 @@ export class bizQXMall {
   getGoodComments = this.service.get('comments/list/:productId')
   saveComments = this.service.post('comments/save')
 
-  private readonly preview = this.service.get('order/generate')
-  orderGenerate = (
-    record: { storeId: number | string; products: OrderProduct[] },
-    success: Callback<Parameters<Parameters<typeof this.preview>[1]>[0]>,
-    failure: Parameters<typeof this.preview>[2],
-  ) =>
-    this.preview(
-      { ...record, products: JSON.stringify(record.products) } satisfies Input<typeof previewOrder>,
-      answer => success(answer, JSON.stringify(record)),
-      problem => failure(problem, JSON.stringify(record)),
-    )
+  orderGenerate = this.service.get('order/generate', ({ storeId, products }: GoodsOrder) => ({
+    storeId,
+    products: JSON.stringify(products),
+  }))
   orderCreate = this.service.post('order/generate')
   generatePayInfo = this.service.get('order/pay-info')
   orderList = this.service.get('order/list:stateCode')
@@ -43,29 +34,15 @@ export class bizQXMall {
 
   getAddressList = this.service.get('receiver/list')
   saveAddress = this.service.post('receiver/save')
-  private readonly update = this.service.post('receiver/update')
-  updateAddress = (
-    record: { updatedAddress: Input<typeof updateReceiver>; index?: number },
-    ...[success, failure]: Callbacks<typeof this.update>
-  ) =>
-    this.update(
-      record.updatedAddress,
-      answer => success(answer, JSON.stringify(record)),
-      problem => failure(problem, JSON.stringify(record)),
-    )
-  private readonly remove = this.service.post('receiver/update/:receiverId')
-  deleteAddress = (
-    record: { receiverId: number; index?: number },
-    ...[success, failure]: Callbacks<typeof this.remove>
-  ) =>
-    this.remove(
-      { receiverId: record.receiverId },
-      answer => success(answer, JSON.stringify(record)),
-      problem => failure(problem, JSON.stringify(record)),
-    )
+  updateAddress = this.service.post(
+    'receiver/update',
+    ({ updatedAddress }: { updatedAddress: Input<typeof updateReceiver>; index?: number }) => updatedAddress,
+  )
+  deleteAddress = this.service.post(
+    'receiver/update/:receiverId',
+    ({ receiverId }: { receiverId: number; index?: number }) => ({ receiverId }),
+  )
 }
-type Callbacks<Operation extends (...all: never[]) => void> =
-  Parameters<Operation> extends [unknown, ...infer Rest] ? Rest : never
 
 /** One line of an order; `fullPresentId` is left out where the goods has no such offer. */
 export interface OrderProduct {
@@ -74,4 +51,9 @@ export interface OrderProduct {
   count: number
   grouponId: string | number
   fullPresentId?: number
+}
+/** What an order is made from. */
+export interface GoodsOrder {
+  storeId: number
+  products: OrderProduct[]
 }

@@ -2,7 +2,7 @@
 import type { FullPresentSummary, GrouponSummary, ShelfItem } from '@contract/mall'
 import { openWith, useHandOff } from '@/framework/handOff'
 import type { StoredKey } from '@/framework/stored'
-import type { GoodsOrder } from './goods'
+import type { GoodsOrder } from './bizQXMall'
 
 export type DealCard =
   ({ itemType: 'GROUPON' } & GrouponSummary) | ({ itemType: 'FULLPRESENT' } & FullPresentSummary)
@@ -22,7 +22,7 @@ export interface ShownGoods {
   skuSn?: string
   activityType: ActivityType
   /** What the opener knows of the offer already. */
-  activityInfo: { lowerLimit?: number | ''; fullQty?: number | '' }
+  activityInfo?: { lowerLimit?: number | ''; fullQty?: number | '' }
 }
 
 /** The key is the opener's own, so that each leaves its record in its own place. */

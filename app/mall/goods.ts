@@ -1,16 +1,12 @@
 /** A goods and the offer under which it is sold, as the goods page shows them. */
 import { computed, ref } from 'vue'
 import type { DealStatus, FullPresentInfo, GoodsComment, GoodsInfo, GrouponInfo } from '@contract/mall'
+import { dial } from '@phone/page'
+import { showPictures } from '@phone/pictures'
 import { say } from '@/framework/messages'
-import { ask } from '@/framework/requests'
-import { bizQXMall, type OrderProduct } from './bizQXMall'
+import { accepted, ask } from '@/framework/requests'
+import { bizQXMall, type GoodsOrder } from './bizQXMall'
 import type { ShownGoods } from './deals'
-
-/** What an order is made from. */
-export interface GoodsOrder {
-  storeId: number
-  products: OrderProduct[]
-}
 
 const A_PAGE = 10
 
@@ -41,28 +37,52 @@ export function useGoods(shown: ShownGoods | undefined) {
 
   async function loadOffer({ grouponId, fullPresentId, skuSn }: GoodsInfo) {
     if (shown?.activityType === 'group_on' && grouponId) {
-      const { result, msg, data } = await ask(service.getGroupBuyGoodsInfo, { grouponId })
-      if (result === 1) groupon.value = data.obj
-      else say(msg)
+      const answer = accepted(await ask(service.getGroupBuyGoodsInfo, { grouponId }))
+      if (answer) groupon.value = answer.data.obj
     } else if (shown?.activityType === 'with_gift' && fullPresentId) {
-      const { result, msg, data } = await ask(service.getFullPresentGoodInfo, { fullPresentId, sn: skuSn })
-      if (result === 1) fullPresent.value = data.obj
-      else say(msg)
+      const answer = accepted(await ask(service.getFullPresentGoodInfo, { fullPresentId, sn: skuSn }))
+      if (answer) fullPresent.value = answer.data.obj
     }
   }
   let loading = false
+  const failed = ref(false)
   async function load() {
     const sn = shown?.sn ?? shown?.skuSn
     if (!sn || loading) return
     loading = true
-    const { result, msg, data } = await ask(service.getGoodsInfo, { sn })
-    if (result === 1) {
-      goods.value = data.obj
-      comments.value = data.obj.comments
+    const answer = accepted(await ask(service.getGoodsInfo, { sn }))
+    failed.value = !answer
+    if (answer) {
+      goods.value = answer.data.obj
+      comments.value = answer.data.obj.comments
       nextPage = 0
-      await loadOffer(data.obj)
-    } else say(msg)
+      await loadOffer(answer.data.obj)
+    }
     loading = false
+  }
+
+  const pictures = computed(() =>
+    listIn<{ source: string }>(fullPresent.value?.productImages ?? goods.value?.productImages).map(
+      ({ source }) => source,
+    ),
+  )
+  const look = (start: number) =>
+    showPictures(
+      start,
+      pictures.value.map((src, position) => ({ src, desc: `图-${position}` })),
+    )
+  const introduction = computed(() => fullPresent.value?.introduction ?? goods.value?.introduction ?? '')
+  const specifications = computed(() =>
+    listIn<{ value: string }>(goods.value?.specificationValues).map(({ value }) => value),
+  )
+  const parameters = computed(() =>
+    listIn<{ entries: { name: string; value: string }[] }>(goods.value?.parameterValues).flatMap(
+      ({ entries }) => entries,
+    ),
+  )
+  function call() {
+    if (goods.value?.storePhone) dial(goods.value.storePhone)
+    else say('联系人电话号码为空号,无法拨打!')
   }
 
   /** The goods come with a first look at their comments; the first page takes its place. */
@@ -77,14 +97,11 @@ export function useGoods(shown: ShownGoods | undefined) {
     }
     asking = true
     const { productId } = goods.value
-    const { result, msg, data } = await ask(service.getGoodComments, {
-      productId,
-      page: nextPage,
-      size: A_PAGE,
-    })
+    const answer = accepted(await ask(service.getGoodComments, { productId, page: nextPage, size: A_PAGE }))
     asking = false
-    if (result !== 1) return say(msg)
-    comments.value = nextPage ? [...comments.value, ...data.obj] : data.obj
+    if (!answer) return
+    const { obj } = answer.data
+    comments.value = nextPage ? [...comments.value, ...obj] : obj
     nextPage++
   }
 
@@ -104,7 +121,7 @@ export function useGoods(shown: ShownGoods | undefined) {
     if (quantity > remaining.value) return '抱歉，剩余库存不足'
     const least =
       shown?.activityType === 'group_on'
-        ? Number(groupon.value?.lowerLimit ?? shown.activityInfo.lowerLimit ?? 0)
+        ? Number(groupon.value?.lowerLimit ?? shown.activityInfo?.lowerLimit ?? 0)
         : 0
     return quantity < least ? `亲，${least}份起售哦~` : ''
   }
@@ -115,15 +132,23 @@ export function useGoods(shown: ShownGoods | undefined) {
 
   return {
     goods,
+    failed,
     offer,
     fullPresent,
+    pictures,
+    look,
+    introduction,
+    specifications,
+    parameters,
     comments,
     status,
     statusText,
     noMoreComments,
     load,
     moreComments,
+    call,
     problem,
     order,
   }
 }
+export type ShownPage = ReturnType<typeof useGoods>

@@ -166,13 +166,19 @@ type MallNames<M extends Method, A = Actions> = A extends { path: `/api/${infer 
   ? Name
   : never
 type OfMall<Name extends string, M extends Method> = Extract<Actions, { path: `/api/${Name}`; method: M }>
-type MallRow<M extends Method> = <Name extends MallNames<M>>(
-  path: Name,
-) => (
-  record: Input<OfMall<Name, M>>,
-  success: (answer: Reply<OfMall<Name, M>>, sent: string) => void,
+type MallOperation<Given, A> = (
+  record: Given,
+  success: (answer: Reply<A>, sent: string) => void,
   failure: (problem: AnyReply, sent: string) => void,
 ) => void
+interface MallRow<M extends Method> {
+  <Name extends MallNames<M>>(path: Name): MallOperation<Input<OfMall<Name, M>>, OfMall<Name, M>>
+  /** `fields` says what is sent of the caller's record. */
+  <Name extends MallNames<M>, Given extends object>(
+    path: Name,
+    fields: (record: Given) => Input<OfMall<Name, M>>,
+  ): MallOperation<Given, OfMall<Name, M>>
+}
 
 /**
  * The mall's actions, by what follows "/api/": `mall().get('product/detail/:sn')`. Both callbacks get the caller's
@@ -183,10 +189,10 @@ export function mall(): { get: MallRow<'GET'>; post: MallRow<'POST'> } {
   type Callback = (answer: AnyReply, sent: string) => void
   const rows =
     (send: typeof exComm.Get) =>
-    (action: string) =>
+    (action: string, fields = (record: object) => record) =>
     (record: object, success: Callback, failure: Callback) => {
-      const { path, rest } = intoPath(action, record)
-      const sent = JSON.stringify(record)
+      const { path, rest } = intoPath(action, fields(record))
+      const sent = JSON.stringify(record, null, 4)
       send<AnyReply>(
         path,
         rest,
