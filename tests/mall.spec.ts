@@ -29,10 +29,18 @@ test('goods are bought again with points, paid at the second try, and refunded',
   await book.getByRole('button', { name: '完成' }).click()
   await book.getByText('赵六').click()
   await expect(confirm.getByText('赵六')).toBeVisible()
+  // The order is made, but the phone never hears of it.
+  await phone.page.route('**/api/order/generate', async route => {
+    await route.fetch()
+    await route.abort()
+  })
   await confirm.getByRole('button', { name: '去付款' }).click()
-
   const pay = phone.on('pay/content')
+  await pay.getByText('点此重试').waitFor()
+  await phone.page.unroute('**/api/order/generate')
+  await pay.getByText('点此重试').click()
   await expect(pay.getByText('¥1389')).toBeVisible()
+  await expect(list.locator('article')).toHaveCount(5)
   await pay.getByText('支付宝').click()
   await phone.page.getByRole('button', { name: '取消付款' }).click()
   await phone.on('payFailure/content').getByRole('button', { name: '重新支付' }).click()

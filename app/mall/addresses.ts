@@ -1,9 +1,10 @@
 /** The addresses that the mall's goods go to. Each belongs to an area; only those of the farm's area can be used. */
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import type { ManageArea, Receiver } from '@contract/mall'
 import { firstProblem } from '@/framework/form/save'
 import { accepted, ask } from '@/framework/requests'
 import { bizQXMall } from './bizQXMall'
+import { useProblem } from './problem'
 
 export const MOST_ADDRESSES = 5
 
@@ -27,13 +28,14 @@ export function useAddressBook() {
   const service = new bizQXMall()
   const area = ref<ManageArea | null>(null)
   const addresses = ref<Receiver[]>([])
-  const state = ref<'loading' | 'ready' | 'failed'>('loading')
+  const loading = ref(false)
+  const { problem, heard } = useProblem()
   const busy = ref(false)
 
   async function load() {
-    state.value = 'loading'
-    const answer = accepted(await ask(service.getAddressList, {}))
-    state.value = answer ? 'ready' : 'failed'
+    loading.value = true
+    const answer = heard(await ask(service.getAddressList, {}))
+    loading.value = false
     if (!answer) return
     area.value = answer.data.manageArea
     addresses.value = answer.data.receiverList
@@ -51,7 +53,8 @@ export function useAddressBook() {
   return {
     area,
     addresses,
-    state,
+    loading,
+    problem,
     busy,
     load,
     isUsable: (address: Receiver) => address.manageAreaId === area.value?.id,
@@ -76,7 +79,6 @@ export function useAddressBook() {
       if (await change(() => ask(service.deleteAddress, { receiverId: id })))
         addresses.value = addresses.value.filter(address => address.id !== id)
     },
-    empty: computed(() => state.value === 'ready' && !addresses.value.length),
   }
 }
 export type AddressBook = ReturnType<typeof useAddressBook>

@@ -4,7 +4,7 @@ import type { OrderDetail, OrderListItem } from '@contract/mall'
 import { openWith } from '@/framework/handOff'
 import { accepted, ask } from '@/framework/requests'
 import type { StoredKey } from '@/framework/stored'
-import type { bizQXMall } from './bizQXMall'
+import type { bizQXMall, GoodsOrder } from './bizQXMall'
 
 type ActionName = 'pay' | 'refund' | 'receive' | 'comment'
 interface State {
@@ -31,6 +31,38 @@ export const actionNames: Record<ActionName, string> = {
 }
 
 type Order = OrderListItem | OrderDetail
+
+/** The store, the goods and what they come to, as `OrderLines` shows them. */
+export interface OrderedGoods {
+  store: { storeLogo: string; storeName: string }
+  lines: {
+    name: string
+    image: string
+    gift: boolean
+    price: number
+    specifications: string[]
+    count: number
+  }[]
+  pieces?: number
+  amount: number
+}
+/** Orders with gifts count pieces, group buys copies. */
+export function goodsOf(order: Order): OrderedGoods {
+  const { store, productDetails, fullPresentName, grouponActivitName, quantity, varietieCount, amount } =
+    order
+  const name = fullPresentName || grouponActivitName
+  return {
+    store,
+    lines: productDetails.map(line =>
+      line.gift
+        ? { ...line, count: line.quantity }
+        : { ...line, name, count: fullPresentName ? line.quantity : varietieCount },
+    ),
+    pieces: name ? (fullPresentName ? quantity : varietieCount) : undefined,
+    amount,
+  }
+}
+
 const storeIdOf = (order: Order) => ('storeId' in order ? order.storeId : order.store.storeId)
 
 /** One line of an order, as the comment form shows it. */
@@ -40,6 +72,11 @@ export interface CommentProduct {
   name: string
   price: number
   image: string
+}
+export interface OrderToMake extends GoodsOrder {
+  receiverId: number
+  memo: string
+  points: number
 }
 export interface OrderToPay {
   orderNumber: string

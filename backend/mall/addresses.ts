@@ -73,9 +73,9 @@ export const defaultAddress = (ctx: Context, who: Who) =>
 
 /** The form's own rules, in its words. */
 const rules: [field: 'consignee' | 'phone' | 'address' | 'zipCode', rule: RegExp, problem: string][] = [
-  ['consignee', /^.{1,10}$/s, '收货人姓名最少输入1个字，最多不超过10个字'],
+  ['consignee', /^.{1,10}$/su, '收货人姓名最少输入1个字，最多不超过10个字'],
   ['phone', /^(13\d|14[579]|15[0-35-9]|17[0135-8]|18\d)\d{8}$/, '请填写11位的正确手机号码'],
-  ['address', /^.{5,60}$/s, '详细收货地址最少输入5个字，最多不能超过60个字'],
+  ['address', /^.{5,60}$/su, '详细收货地址最少输入5个字，最多不能超过60个字'],
   ['zipCode', /^\d{0,6}$/, '请填写6位正确邮政编码'],
 ]
 interface Typed {
