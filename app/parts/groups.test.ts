@@ -40,7 +40,7 @@ it('shows a weaned litter, and its births when they are asked for', async () => 
   })
   open(GroupCard, { group: litter })
   const text = () => document.body.textContent!.replace(/\s/g, '')
-  expect(text()).toContain('母猪耳标:A7产房2舍当前头数:9头断奶均重0公斤')
+  expect(text()).toContain('母猪耳标:A7产房2舍当前头数:9头断奶时间26-12-01断奶均重0公斤')
   expect(document.querySelector('.over')).not.toBeNull()
   expect(text()).not.toContain('寄入')
   await press('查看更多详情')

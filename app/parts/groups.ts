@@ -106,11 +106,12 @@ export const weanedLitter = (litter: SubfieldRec): Group => ({
   usual: cycle.childCareDays.most,
   heads: litter.currentNumber,
   figures: {
+    断奶时间: shortDay(litter.weanningDate),
     断奶均重: litter.weaningQty ? kilograms(litter.weaningWeight / litter.weaningQty) : '0公斤',
     已保育: `${litter.subfieldQty}头`,
   },
   details: {
-    texts: [{ 断奶时间: shortDay(litter.weanningDate), 生产日期: litter.birthday }, moves(litter)],
+    texts: [{ 生产日期: litter.birthday }, moves(litter)],
     figures: birthFigures({
       healthy: litter.NormalNumber,
       weak: litter.WeakNumber,

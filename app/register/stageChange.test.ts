@@ -75,7 +75,7 @@ it('goes on where the network broke off, but begins anew with another day', asyn
 })
 
 it.each([
-  [{ todoPiglsObj: [{ pigId: 7, earTag1: 'A7' }] }, 'QX_TaskDetail init'],
+  [{ todoPiglsObj: [{ pigId: 7, earTag1: 'A7' }] }, ['QX_TaskDetail init'], ['refreshTaskList']],
   [
     {
       communitDatatWnd: {
@@ -84,16 +84,17 @@ it.each([
         data: { postData: [{ pigId: 7, earTag1: 'A7' }] },
       },
     },
-    'QX_gestation TGestation.refreshinfo',
+    ['QX_gestation TGestation.refreshinfo'],
+    [],
   ],
-])('goes back to the list that asked: %o', async (left, back) => {
+])('goes back to the list that asked: %o', async (left, back, told) => {
   for (const [key, record] of Object.entries(left)) localStorage.setItem(key, JSON.stringify(record))
   open(QX_Pigmileage)
   expect(listed()).toEqual(['A7'])
   await choose(3)
   await save()
   await vi.waitFor(() => expect(phone.closeWindow).toHaveBeenCalled())
-  expect(ran()).toEqual([back])
+  expect([ran(), phone.publish.mock.calls.flat()]).toEqual([back, told])
 })
 
 it('asks before a sow loses her past, and takes nothing from an observer', async () => {

@@ -1,5 +1,5 @@
 /** Whose stage is put right, and the list that asked for it. */
-import { closePopover, run, toast } from '@phone/page'
+import { closePopover, publish, run, toast } from '@phone/page'
 import { opener } from '@/events/eventForm'
 import { ExStorage, read } from '@/framework/storage'
 import { chosenSows } from './picker'
@@ -28,7 +28,8 @@ const fromHerd = (sows: Listed[]): Asked => ({
 
 const fromToDo = (sows: Listed[]): Asked => ({
   sows,
-  reload() {},
+  // The calendar below counts her no longer.
+  reload: () => publish('refreshTaskList'),
   leave() {
     ExStorage.Remove('SelectPigList', 'todoPiglsObj')
     run({ window: 'QX_TaskDetail', popover: 'content' }, 'init')

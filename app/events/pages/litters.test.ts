@@ -72,6 +72,12 @@ it('a weaning without a litter on record tells what its piglets weighed, the nex
   ])
 })
 
+it('a sow from the list of lactating ones may have no litter on record', () => {
+  write('selectgestation', { pigId: 7, earTag1: 'A7', currentNumber: 0, nestInfo: null })
+  open(QX_pig_WeaningAdd_content)
+  expect([field('断奶头数').placeholder, field('产仔均重').value]).toEqual(['还没有仔猪信息', ''])
+})
+
 it('a weaning is changed in its day and weight alone', async () => {
   const sent = farm()
   const weaning = { changeWeanId: 7, changeWeanEartag: 'A-7', changeWeanDate: '2026-05-08' }
