@@ -243,6 +243,10 @@ it('a farrowing without a living piglet is none when the sow is pregnant still',
   expect(await farm.profile(sow)).toMatchObject({ fetus: 2, avgBirths: -1 })
   expect(await farm.card(sow)).toMatchObject({ days: 100, nextEvent: { fixEventId: 60 } })
   expect([await farm.records('getPigBorn'), await farm.litters({ pigId: sow })]).toEqual([[], []])
+  const suckling = () => farm.litters({ infanMilstoneId: 110 })
+  expect(await suckling()).toEqual([])
+  await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 9))
+  expect(await suckling()).toMatchObject([{ currentNumber: 9 }])
 })
 
 it('a litter that grew by fostering is weaned whole, and known by the tag that its sow has now', async () => {

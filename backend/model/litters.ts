@@ -55,7 +55,7 @@ const query = `
     h.id house_id, coalesce(h.name, '') house_name
   from litter l
   join sow s on s.id = l.sow_id
-  join event f on f.id = l.farrow_id
+  join event f on f.id = l.farrow_id and f.void = 0
   left join event left_on on left_on.id = (select id from event o where o.sow_id = l.sow_id and o.id > l.farrow_id
     and o.stage <> 4 and o.stage is not null and o.void = 0 order by o.id limit 1)
   left join event e on e.litter_id = l.id and e.void = 0 and e.kind in ('foster', 'death', 'sale', 'litterin')
@@ -128,7 +128,7 @@ export function litters(ctx: Context, farm: number, pick: LitterPick = {}): read
             JSON.stringify(pick.ids),
           )
         : pick.sow !== undefined
-          ? read(ctx, '+l.farm = ? and l.sow_id = ? and f.void = 0', farm, pick.sow)
+          ? read(ctx, '+l.farm = ? and l.sow_id = ?', farm, pick.sow)
           : atHand(ctx, farm)
   if (pick.suckling === undefined && pick.live === undefined) return some
   return some.filter(
