@@ -57,7 +57,7 @@ test('a sick sow: from the first picture, over the vet, to her recovery', async 
 
   const record = phone.on(records).getByRole('button').filter({ hasText: '不吃料' })
   await expect(record).toContainText(/母猪：1头.*发热 腹泻/)
-  await vetSays(phone, system, '量体温，100% 隔离')
+  await vetSays(phone, system, '量体温，100% 隔离，每天早晚各一次，把数字记在栏门口的卡片上')
   await phone.leave('QX_illnessRecord')
   await phone.tab('首页')
   await phone.on('QX_index_main/QX_index_content').getByText('疾病记录').click()
@@ -67,6 +67,13 @@ test('a sick sow: from the first picture, over the vet, to her recovery', async 
   await expect(record).toContainText('回复 1')
   await record.click()
 
+  const widthOf = (selector: string) =>
+    phone
+      .on(details)
+      .locator(selector)
+      .evaluate(box => box.scrollWidth)
+  await phone.on(details).getByRole('button', { name: '值班兽医' }).waitFor()
+  expect(await widthOf('html')).toBe(phone.page.viewportSize()!.width)
   await phone.on(details).getByRole('button', { name: '值班兽医' }).click()
   const talk = phone.on('QX_illnessdialogue/content')
   await expect(talk.getByText('量体温，100% 隔离')).toBeVisible()
