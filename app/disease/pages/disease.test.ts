@@ -55,11 +55,13 @@ it('a record is read, closed and joined by a new one, and other kinds learn of i
   await runHere('illnessRecord.openChooseBox')
   await press('母猪')
   await sees('母猪七')
+  answers['list/0'] = page(record(7, '母猪七'), record(6, '同事记的'))
   await press('全部')
+  await sees('同事记的')
 
   document.querySelector<HTMLElement>('.record')!.click()
   expect(read('Ill_record')).toMatchObject({ data: { index: 0, diseaseRecId: 7, curPigType: 'allType' } })
-  await vi.waitFor(() => expect(text()).not.toContain('回复'))
+  await vi.waitFor(() => expect(text().match(/回复/g)).toHaveLength(1))
   runHere('illnessRecord.cbCloseDisObj', 'allType', 0, 1)
   await sees('已关闭')
 
@@ -227,7 +229,7 @@ it.each([
 it('a question stays in its field until it is sent, and the details show it', async () => {
   openTalk(message(1, '15 10:00:00'))
   await sees('第1句')
-  const question = document.querySelector('input')!
+  const question = document.querySelector('textarea')!
   const ask = async (words: string) => {
     question.value = words
     question.dispatchEvent(new Event('input'))
