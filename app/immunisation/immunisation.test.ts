@@ -161,16 +161,16 @@ const todo = (objType: number, objCount: number): ImmuneTodo => ({
   totalDose: 0,
 })
 async function openLitters() {
-  const litter = (nestId: number, totalBirths: number) => ({
+  const litter = (nestId: number, totalBirths: number, locationName = '产房1舍') => ({
     nestId,
     totalBirths,
     currentNumber: totalBirths,
     earTag1: `A${nestId}`,
-    location: {},
+    location: { locationName },
     bornDate: '2026-06-01',
     averageWeight: 1,
   })
-  answers['v2/getImmuneObjList'] = { objs: [litter(1, 10), litter(2, 12), litter(3, 9)] }
+  answers['v2/getImmuneObjList'] = { objs: [litter(3, 9, '产房10舍'), litter(1, 10), litter(2, 12)] }
   openTodo(todo(PigKind.Piglet, 31), 0)
   open(QX_imTaskDetChild_content)
   await settled()
@@ -209,6 +209,19 @@ it('litters are immunised, left out, or kept for another day', async () => {
   expect(phone.publish).toHaveBeenCalledWith('refreshTaskList')
 })
 
+it('a house waits for another day at one tap, and some of its litters are done today all the same', async () => {
+  await openLitters()
+  await press('产房1舍\n2/2窝')
+  document.querySelector<HTMLElement>('[aria-label=A2]')!.click()
+  await settled()
+  expect(document.body.textContent).toContain('改天免疫1窝')
+  await type({ 操作人: '李四' })
+  await press('提交')
+  await settled()
+  expect(phone.confirm).not.toHaveBeenCalled()
+  expect(latest()[1]).toMatchObject({ objIds: [2, 3], objCount: 21, otherObjIds: [], otherCount: 0 })
+})
+
 it('who leaves out all can think again; if all wait for another day nothing is recorded', async () => {
   await openLitters()
   await type({ 操作人: '李四' })
@@ -241,6 +254,16 @@ it.each([
 })
 
 // ---- Outside the plan
+
+it('vaccines that did not load with the form are asked for again', async () => {
+  answers.getUnitVaccines = '系统繁忙'
+  open(QX_imUnplanned_content)
+  await settled()
+  answers.getUnitVaccines = vaccines
+  document.querySelector<HTMLElement>('.van-field')!.click()
+  await settled()
+  expect(read('PopName')?.immuneData).toContain('猪瘟')
+})
 
 it('an immunisation outside the plan names sows and litters, and counts all others', async () => {
   open(QX_imUnplanned_content)

@@ -9,7 +9,7 @@ import type { bizImm_VaccMgr } from './bizImm_VaccMgr'
 
 /** They are loaded at once, and again when the page of the vaccines has been open. */
 export function useVaccines(immune: bizImm_VaccMgr) {
-  const vaccines = shallowRef<Vaccine[]>([])
+  const vaccines = shallowRef<Vaccine[]>()
   async function load() {
     ExLoader.Create()
     const answer = accepted(await ask(immune.getVaccList), '获取疫苗列表失败')
@@ -19,7 +19,10 @@ export function useVaccines(immune: bizImm_VaccMgr) {
   void load()
   return {
     load,
-    chooseVaccine(pick: ReturnType<typeof usePick>) {
+    async chooseVaccine(pick: ReturnType<typeof usePick>) {
+      // There was no network when the form opened.
+      if (!vaccines.value) await load()
+      if (!vaccines.value) return
       if (!vaccines.value.length) return say('你还没有疫苗设置,请添加疫苗设置')
       pick('immuneList', { immuneData: JSON.stringify({ result: 1, data: { obj: vaccines.value } }) })
     },
