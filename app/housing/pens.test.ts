@@ -209,13 +209,14 @@ it.each([
   expect(meansOf(litters)).toEqual(means)
 })
 
-it('ends nursery pen by pen, each with its own weight, and asks before pigs are written off', async () => {
-  const sent = farm()
+it('ends nursery pen by pen, each with its own weight, past one that somebody else has done', async () => {
+  const taken = { result: 0, msg: '保1-2 该待办已处理', pigList: '2,' }
+  const sent = farm(({ obj }) => ((obj as { pigId: number }[])[0].pigId === 2 ? taken : {}))
   const toDo = (batchId: number, currNumber: number, weightMean: number) => ({
     ...{ batchId, currNumber, weightMean, colId: batchId * 10, todoitemId: `t${batchId}` },
     ...{ batchCode: `261201-保1-${batchId}`, days: 70, startWeight: 8, expectFinishDate: today() },
   })
-  write('houseColManObj', from('QX_TaskDetail', [toDo(1, 30, 24.5), toDo(2, 20, 23)]))
+  write('houseColManObj', from('QX_TaskDetail', [toDo(1, 30, 24.5), toDo(2, 20, 23), toDo(3, 9, 22)]))
   open(QX_houseCol_finishBatch_content)
   const choose = (name: string) =>
     document
@@ -232,7 +233,7 @@ it('ends nursery pen by pen, each with its own weight, and asks before pigs are 
   runHere('houseColFiniBat.cbChooseCol', JSON.stringify(choice))
   runHere('houseColFiniBat.newendBatWeight', '')
   await press('确认')
-  await seen(() => expect(text('.card')).toEqual(['保1-2已处理1/2栏']))
+  await seen(() => expect(text('.card')).toEqual(['保1-2已处理1/3栏']))
   expect(JSON.parse(String(sent[0].confirmPropResult))).toEqual({
     finishType: '46',
     transferColId: '77',
@@ -240,9 +241,14 @@ it('ends nursery pen by pen, each with its own weight, and asks before pigs are 
   })
 
   expect(field('转育肥均重').value).toBe('23')
+  await press('确认')
+  await seen(() => expect(text('.card')).toEqual(['保1-3已处理2/3栏']))
+  expect(said()).toBe('保1-2 该待办已处理')
+
+  // Pigs that are still there are written off only on purpose.
   choose('清空栏')
   phone.confirm.mockResolvedValueOnce(1)
   await press('确认')
   await seen(() => expect(phone.confirm).toHaveBeenCalled())
-  expect(sent).toHaveLength(1)
+  expect(sent).toHaveLength(2)
 })

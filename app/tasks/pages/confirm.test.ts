@@ -85,6 +85,7 @@ it.each<{ row: Partial<TodoPigRow>; typed?: Record<string, string>; problem: str
   { row: { fixEventId: 20 }, problem: '请选择发情信息' },
   { row: { fixEventId: 40 }, problem: '请选择妊娠反馈信息' },
   { row: farrowing, typed: { 健仔: '16', 弱仔: '15' }, problem: '产仔总量不能超过30,请重新输入' },
+  { row: farrowing, problem: '没有健弱仔信息' },
   { row: farrowing, typed: { 健仔: '9' }, problem: '猪仔重量信息不能不填且要大于0' },
   { row: weaning, typed: { 断奶头数: '8' }, problem: '请填写完整断奶信息后重试' },
   {
