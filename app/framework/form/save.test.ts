@@ -36,10 +36,12 @@ it.each([
   await vi.waitFor(() => expect(vi.mocked(toast).mock.calls.map(([text]) => text)).toEqual(told))
 })
 
-it('a list loads again when it is seen after a save of whose success nobody heard, and only then', async () => {
+it.each([
+  ['window', () => vi.mocked(onReturn).mock.lastCall![0]()],
+  ['pop-up', () => dispatchEvent(new Event('focus'))],
+])('a list loads again after a save in a %s of whose success nobody heard, and only then', async (_, seen) => {
   const reload = vi.fn()
   reloadWhenUnsure(reload)
-  const seen = vi.mocked(onReturn).mock.lastCall![0]
   await saved({ result: 1 })
   seen()
   expect(reload).not.toHaveBeenCalled()

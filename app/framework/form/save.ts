@@ -16,11 +16,14 @@ const UNSURE = 'unsureSave'
 /** Loads a page's records again when a form above it has closed that may have saved unheard. */
 export function reloadWhenUnsure(reload: () => void) {
   let known = ExStorage.Get(UNSURE)
-  onReturn(() => {
+  function look() {
     const last = ExStorage.Get(UNSURE)
     if (last && last !== known) reload()
     known = last
-  })
+  }
+  onReturn(look)
+  // Below a pop-up the page stays in sight, but has the focus again only afterwards.
+  addEventListener('focus', look)
 }
 
 export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = {}) {
