@@ -65,6 +65,7 @@ test("an operator works a day's list off, though an answer is lost and a colleag
   await phone.signIn('13800000002')
   await phone.on('QX_index_main/QX_index_content').getByText('更多').first().click()
   const circle = phone.on('QX_MsgList/content').getByRole('button', { name: '待配种' }).first()
+  await expect(circle).toContainText(/\d/)
   const due = parseInt(await circle.innerText())
   await circle.click()
   await tick(phone, ...tags)

@@ -39,14 +39,17 @@ it.each([
 it.each([
   ['window', () => vi.mocked(onReturn).mock.lastCall![0]()],
   ['pop-up', () => dispatchEvent(new Event('focus'))],
-])('a list loads again after a save in a %s of whose success nobody heard, and only then', async (_, seen) => {
-  const reload = vi.fn()
-  reloadWhenUnsure(reload)
-  await saved({ result: 1 })
-  seen()
-  expect(reload).not.toHaveBeenCalled()
-  await saved('')
-  seen()
-  seen()
-  expect(reload).toHaveBeenCalledTimes(1)
-})
+])(
+  'a list loads again after a save in a %s of whose success nobody heard, and only then',
+  async (_, seen) => {
+    const reload = vi.fn()
+    reloadWhenUnsure(reload)
+    await saved({ result: 1 })
+    seen()
+    expect(reload).not.toHaveBeenCalled()
+    await saved('')
+    seen()
+    seen()
+    expect(reload).toHaveBeenCalledTimes(1)
+  },
+)
