@@ -26,7 +26,7 @@ export interface Loaded {
 /** The phone's side of a frame. */
 export interface FrameSide {
   /** For a frame that waits for its page. */
-  warmUp(): Promise<void>
+  warmUp(): void
   prepare(opening: Opening): Promise<string | null>
   start(): void
   run(name: string, args: unknown[]): void
@@ -35,13 +35,7 @@ export interface FrameSide {
 export function serveFrame(pages: Pages) {
   let loaded: Loaded | null = null
   const side: FrameSide = {
-    async warmUp() {
-      // What has run often enough is compiled for speed; in small steps, since the other pages wait meanwhile.
-      for (let time = 0; time < 4 && !here.window; time++) {
-        pages.warmUp()
-        await new Promise(done => setTimeout(done, 50))
-      }
-    },
+    warmUp: () => pages.warmUp(),
     async prepare(opening) {
       here.window = opening.window
       here.popover = opening.popover

@@ -9,7 +9,10 @@ import { dropOrphans } from './messages'
 import { later } from './queue'
 
 const SPARES = 4
+/** Enough for a window with its body: the others wait until the user has settled down to read. */
+const NEXT_WINDOW = 2
 const QUIET_MS = 1000
+const READING_MS = 2000
 const RETRY_MS = 2000
 
 /** All frames lie side by side in one element, stacked by z-index: a frame that is moved would load anew. */
@@ -48,16 +51,37 @@ function newSpare(): Spare {
 }
 
 let refill = 0
-/** One at a time and only after a quiet second: a frame that starts up slows an opening page down. */
+let quietFrom = 0
+
+/** Pages that open go first: a frame that starts up meanwhile would slow them down. */
 export function refillSpares(delay = QUIET_MS) {
+  quietFrom = performance.now() + delay
+  startNext()
+}
+
+function startNext() {
   clearTimeout(refill)
+  const start = quietFrom + (spares.length < NEXT_WINDOW ? 0 : READING_MS)
   refill = window.setTimeout(async () => {
     if (spares.length >= SPARES) return
     const spare = newSpare()
     spares.push(spare)
-    await (await spare.side).warmUp()
-    refillSpares(spares.length < 2 ? 0 : QUIET_MS / 4)
-  }, delay)
+    await warmUp(spare)
+    startNext()
+  }, start - performance.now())
+}
+
+/** What has run often enough is compiled for speed. */
+async function warmUp(spare: Spare) {
+  const side = await spare.side
+  for (let times = 0; times < 4 && spares.includes(spare);) {
+    const wait = quietFrom - performance.now()
+    if (wait <= 0) {
+      side.warmUp()
+      times++
+    }
+    await new Promise(done => setTimeout(done, Math.max(wait, 50)))
+  }
 }
 
 /** A frame can't tell what a browser shows in place of a web page that did not come. */
