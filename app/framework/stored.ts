@@ -40,7 +40,6 @@ export const keys = {
   installedPackage: phone(),
   upData: handOver(),
   progTitle: handOver(),
-  progFram: handOver(),
   defauImgCache: phone(),
   cacheList: phone(),
   screenWidth: phone(),
@@ -96,7 +95,6 @@ export const keys = {
   conditionDatas: handOver<ConditionDatas>(),
   userLocation: session(),
   MapJson: handOver(),
-  mapTitleHeight: handOver(),
 
   // Home and reports
   signData: session(),
@@ -105,7 +103,6 @@ export const keys = {
   pricInfo: session(),
   lastdata: account(), // the price chart looked at last, with its user
   historyarr: account(), // searched ear tags, with their user
-  currentTab: handOver(),
   shareInfo: handOver(),
   fullAdvInfo: handOver(),
   advType: handOver(),
@@ -131,10 +128,8 @@ export const keys = {
   abnormalMsg: handOver(),
   abnormalStatus: handOver(),
   PopType: handOver(),
-  exchangeTag: handOver(),
   ttfrom: handOver(), // sows ticked for culling
   errList: handOver(), // sows that were refused
-  infantsHandle: handOver(),
   infantChoseData: handOver(),
 
   // Breeding records and their forms
@@ -235,7 +230,6 @@ export const keys = {
   goodsShelf_content: handOver(),
   categoryShelf_content: handOver(),
   groupBuy_content: handOver(),
-  groupBuyDetail_content: handOver(),
   goodDetail_content: handOver(),
   orderConfirm_content: handOver(),
   orderList_content: handOver(),
