@@ -28,19 +28,16 @@ function weanedLitter(): ChosenLitter | null {
 export const chosenLitter = () => sucklingLitter() ?? weanedLitter()
 
 const list = { window: 'QX_infantList', popover: 'content' }
-const reloadWeaned = () => run(list, 'refurbishInfant')
-
-/** The form is left without a record. */
-export function forgetLitter() {
-  const litter = chosenLitter()
-  if (litter?.weaned) reloadWeaned()
-  else if (litter) run(list, 'refreshinfantData')
-  if (litter) ExStorage.Remove(litter.weaned ? 'selectwelfare' : 'selectInfant')
-}
 
 /** A weaning moves the litter from one part of the list to the other. */
 export function litterChanged({ weaned }: ChosenLitter) {
   if (!weaned) run(list, 'refreshinfantData')
-  reloadWeaned()
+  run(list, 'refurbishInfant')
   ExStorage.Remove(weaned ? 'selectwelfare' : 'selectInfant')
+}
+
+/** The form is left; it may have saved all the same, without an answer. */
+export function forgetLitter() {
+  const litter = chosenLitter()
+  if (litter) litterChanged(litter)
 }
