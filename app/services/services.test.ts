@@ -244,7 +244,7 @@ it('asks the mall at plain addresses, and tells a refusal as a failure with what
   fetched.mockResolvedValueOnce(new Response('{"result":0,"msg":"订单状态已变化"}'))
   const failed = vi.fn()
   post('order/refund')({ orderNumber: '12' }, vi.fn(), failed)
-  await vi.waitFor(() =>
-    expect(failed).toHaveBeenCalledWith({ result: 0, msg: '订单状态已变化' }, '{"orderNumber":"12"}'),
-  )
+  await vi.waitFor(() => expect(failed).toHaveBeenCalled())
+  const [answer, sent] = failed.mock.lastCall!
+  expect([answer, JSON.parse(sent)]).toEqual([{ result: 0, msg: '订单状态已变化' }, { orderNumber: '12' }])
 })
