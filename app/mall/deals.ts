@@ -46,17 +46,25 @@ export function openGoods(key: StoredKey, card: DealCard) {
   openWith('good_detail', key, data)
 }
 
+const nothingKnown = {
+  group_on: { endDate: '', lowerLimit: '', grouponStatus: '' },
+  with_gift: { fullQty: '', giftQty: '' },
+} as const
+/** Of these the opener knows no more than the kind of their offer. */
+export const openGoodsBySn = (key: StoredKey, sn: string, activityType: ActivityType) =>
+  openWith('good_detail', key, { sn, activityType, activityInfo: nothingKnown[activityType] })
+
 export const yuan = (amount: number) => `￥${amount}`
 
-/** What the goods page was opened with, by whichever of its openers. */
-export const goodsHandedOver = () =>
-  useHandOff<ShownGoods>([
-    'groupBuy_content',
-    'indexFor_QX_mall',
-    'orderDetails_content',
-    'QX_article_forQxmall',
-    'goodsShelf_content',
-    'categoryShelf_content',
-  ]).data
+/** Each leaves the goods under a key of its own. */
+export const openers: StoredKey[] = [
+  'groupBuy_content',
+  'indexFor_QX_mall',
+  'orderDetails_content',
+  'QX_article_forQxmall',
+  'goodsShelf_content',
+  'categoryShelf_content',
+]
+export const goodsHandedOver = () => useHandOff<ShownGoods>(openers).data
 export const confirmOrder = (order: GoodsOrder) =>
   openWith('orderConfirm', 'goodDetail_content', order, { mainObj: 'goodDetailContent' })

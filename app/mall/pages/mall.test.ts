@@ -4,7 +4,7 @@ import type { OrderListItem, OrderPreview, Receiver } from '@contract/mall'
 import { paySignedOrder } from '@phone/wallet'
 import type { PageHandOff } from '@/framework/handOff'
 import { read, write } from '@/framework/storage'
-import { farm, open, phone, press, runHere, said, type } from '@/testPage'
+import { farm, field, open, phone, press, runHere, said, type } from '@/testPage'
 import address from './QX_mall/groupBuy/page/address.vue'
 import good_detail_content from './QX_mall/groupBuy/page/good_detail_content.vue'
 import orderConfirm_content from './QX_mall/groupBuy/page/orderConfirm_content.vue'
@@ -215,7 +215,8 @@ const back = async () => {
 
 it('the first address is written at once, and is the default', async () => {
   const sent = openBook([])
-  await sees('湖南省长沙市(智能识别不可变更)')
+  await sees('收货人')
+  expect(field('区域').value).toBe('湖南省长沙市(智能识别不可变更)')
   const wrong = [
     [{ 收货人: '  ' }, '收货人姓名最少输入1个字，最多不超过10个字'],
     [{ 收货人: '张三', 详细地址: '星沙' }, '详细收货地址最少输入5个字，最多不能超过60个字'],
