@@ -158,7 +158,7 @@ describe('without an answer', () => {
     expect(phone.toast.mock.calls).toEqual([['亲,有点卡呢~', 2000, 5]])
     expect(await outcome(compatible(), 'Get')).toEqual(['failure', empty])
     expect(await outcome(versioned(), 'Get')).toEqual(['failure', empty])
-    expect(phone.toast).toHaveBeenCalledTimes(2)
+    expect(phone.toast).toHaveBeenCalledTimes(3)
   })
 
   it('says when the phone is offline', async () => {

@@ -352,8 +352,8 @@ export class ExCommunication_v2 {
           failure,
         ),
       unanswered() {
+        void connectFail(SLOW)
         failure(NO_ANSWER, data)
-        if (posting) void connectFail()
       },
     })
   }
