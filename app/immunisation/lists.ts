@@ -8,16 +8,16 @@ import { kindNames } from './kinds'
 
 type Answer<Row> = AnyReply & { data: { obj?: Row[] | null } }
 
-/** `failure` is said when no answer comes. */
-export const useWhole = <Row>(failure: string, ask: () => Promise<Answer<Row>>) =>
+/** `failure` is said when no answer comes; for null the user has been told already. */
+export const useWhole = <Row>(failure: string, ask: () => Promise<Answer<Row> | null>) =>
   usePages<Row>({
     first: 1,
     size: Infinity,
     async load() {
       ExLoader.Create()
-      const answer = accepted(await ask(), failure)
+      const answer = await ask()
       ExLoader.forcesHide()
-      return answer && (answer.data.obj ?? [])
+      return answer && accepted(answer, failure) && (answer.data.obj ?? [])
     },
   })
 
