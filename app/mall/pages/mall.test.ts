@@ -136,6 +136,15 @@ it('an address that was chosen while the order was still loading stays chosen', 
   await sees('李四')
 })
 
+it('the first address stands in the order as soon as it is written', async () => {
+  let receiver = { ...home, id: 0 }
+  await lookOver(() => preview({}, receiver))
+  await sees('您目前还没有可用收货地址')
+  receiver = home
+  phone.onReturn.mock.lastCall![0]()
+  await sees('张三')
+})
+
 it('goods that were sold meanwhile: the reason stays to be read', async () => {
   await lookOver({ result: 0, msg: '剩余库存不足' })
   await sees('剩余库存不足')
