@@ -53,4 +53,6 @@ test('sows are entered one after the other, found among the others and renamed',
   await profile.getByLabel('耳标号', { exact: true }).fill('REG3')
   await phone.on('QX_pig_info').getByRole('button', { name: '保存' }).click()
   await expect(phone.toast('母猪信息修改成功')).toBeVisible()
+  await phone.leave('QX_pig_info')
+  await expect(phone.on('QX_pig_search/content').getByText('REG3')).toBeVisible()
 })

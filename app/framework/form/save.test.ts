@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { onReturn, toast } from '@phone/page'
+import { send } from '../http'
 import { ask, type AnyReply, type Problem } from '../requests'
-import { write } from '../storage'
+import { ExStorage, write } from '../storage'
 import { reloadWhenUnsure, useSave } from './save'
 
 vi.mock('@phone/page')
@@ -53,3 +54,22 @@ it.each([
     expect(reload).toHaveBeenCalledTimes(1)
   },
 )
+
+it('a list loads again when it is seen after another page has changed the farm, unless that page saw to it', async () => {
+  vi.useFakeTimers()
+  const reload = vi.fn()
+  reloadWhenUnsure(reload)
+  const seen = vi.mocked(onReturn).mock.lastCall![0]
+  ExStorage.Set('farmChanged', Date.now())
+  seen()
+  await vi.runAllTimersAsync()
+  expect(reload).toHaveBeenCalledTimes(1)
+
+  ExStorage.Set('farmChanged', Date.now())
+  seen()
+  vi.stubGlobal('fetch', async () => new Response('{}'))
+  await send({ address: 'http://farm/list', headers: { token: 'A' } })
+  await vi.runAllTimersAsync()
+  expect(reload).toHaveBeenCalledTimes(1)
+  vi.useRealTimers()
+})

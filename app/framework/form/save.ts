@@ -1,6 +1,7 @@
 /** The way every form saves: once at a time, never by an observer, and with all entries kept when it is refused. */
 import { ref } from 'vue'
 import { onReturn } from '@phone/page'
+import { hasMissedChange } from '../http'
 import { ExLoader } from '../loader'
 import { zqOpenToastMsg } from '../messages'
 import { accepted, type AnyReply } from '../requests'
@@ -12,13 +13,16 @@ export const firstProblem = (checks: [failed: unknown, text: string][]) =>
   checks.find(([failed]) => failed)?.[1]
 
 const UNSURE = 'unsureSave'
+/** Most forms tell their list themselves, at the latest as they close. */
+const TOLD_MS = 100
 
-/** Loads a page's records again when a form above it has closed that may have saved unheard. */
+/** Loads a page's records again when it is seen after the farm was changed above it, or may have been unheard. */
 export function reloadWhenUnsure(reload: () => void) {
   let known = ExStorage.Get(UNSURE)
   function look() {
     const last = ExStorage.Get(UNSURE)
     if (last && last !== known) reload()
+    else if (hasMissedChange()) setTimeout(() => hasMissedChange() && reload(), TOLD_MS)
     known = last
   }
   onReturn(look)
