@@ -200,6 +200,14 @@ describe('the circles', () => {
   })
 })
 
+it('a reload without a network leaves the reminders in sight', async () => {
+  answers.getHomeSummary = { result: 1, data: figures, alerts: { 3: { rmdName: '返情', qty: 2 } } }
+  await load()
+  answers.getHomeSummary = null
+  await hear('QX_index_refresh')
+  expect(textsOf('.tiles:not(.waiting) .tile')).toEqual(['2头返情'])
+})
+
 it('reminders to feed more share one tile, which leads to their list', async () => {
   const alerts = {
     12: { rmdName: '哺乳母猪加料', qty: 4 },

@@ -25,7 +25,7 @@ export const drawPie = ({ slices, showTitles = true, showCentre = false, backgro
     series: {
       type: 'pie',
       percentPrecision: 1,
-      radius: [showCentre ? '35%' : 0, '64%'],
+      radius: [showCentre ? '35%' : 0, '56%'],
       silent: true,
       itemStyle: { borderColor: background, borderWidth: 2 },
       label: { show: showTitles, formatter: '{b}\n{d}%', fontSize: 14, lineHeight: 19, overflow: 'none' },
