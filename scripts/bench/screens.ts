@@ -92,6 +92,8 @@ export async function measureScreens() {
     const entry = (name: string) =>
       phone.on('QX_index_main/QX_manage_content').getByText(name, { exact: true })
     const listed = () => phone.on('QX_pig_search/content').getByRole('button', { name: '详情' }).first()
+    const todos = () => phone.on('QX_TaskDetail/content').getByRole('checkbox')
+    const house = () => phone.on('QX_houseList/QX_houseList_content').getByText('育肥11舍')
     const add = () => phone.on('QX_pig_BreedList/content').getByRole('button', { name: '添加记录' })
     const leave = async (...windows: string[]) => {
       for (const window of windows) await phone.leave(window)
@@ -104,10 +106,22 @@ export async function measureScreens() {
     ][] = [
       ['pig list', LIST, () => home.getByRole('button', { name: '总母猪数' }).click()],
       ['sow profile', LIST, () => listed().click(), () => leave('QX_pig_info', 'QX_pig_search')],
+      ['to-dos', LIST, () => home.getByRole('button', { name: '待配种' }).click()],
+      [
+        'form of a to-do',
+        FORM,
+        async () => {
+          await todos().first().click()
+          await phone.on('QX_TaskDetail').getByRole('button', { name: '正常处理' }).click()
+        },
+        () => leave('QX_TaskConfirm', 'QX_TaskDetail'),
+      ],
       ['menu', LIST, () => phone.on('QX_index_main').getByRole('tab', { name: '管理' }).click()],
       ['matings', LIST, () => entry('配种记录').click()],
       ['form of a mating', FORM, () => add().click(), () => leave('QX_pig_BreedAdd', 'QX_pig_BreedList')],
       ['form of a new sow', FORM, () => entry('添加母猪').click(), () => leave('QX_pig_manage')],
+      ['houses', LIST, () => entry('舍栏管理').click()],
+      ['a house and its pens', LIST, () => house().click(), () => leave('QX_houseManage', 'QX_houseList')],
       [
         'reports',
         REPORT,
