@@ -62,8 +62,12 @@ it('a record is read, closed and joined by a new one, and other kinds learn of i
   document.querySelector<HTMLElement>('.record')!.click()
   expect(read('Ill_record')).toMatchObject({ data: { index: 0, diseaseRecId: 7, curPigType: 'allType' } })
   await vi.waitFor(() => expect(text().match(/回复/g)).toHaveLength(1))
+  answers['list/0'] = page(record(9, '刚记的'), record(7, '母猪七'))
+  await press('全部')
+  await sees('刚记的')
   runHere('illnessRecord.cbCloseDisObj', 'allType', 0, 1)
   await sees('已关闭')
+  expect(document.querySelector('.record:has(.stamp)')!.textContent).toContain('母猪七')
 
   answers['list/1'] = answers['list/0'] = page(record(8, '母猪八'), record(7, '母猪七'))
   runHere('illnessRecord.addDisSuccUiCb')
