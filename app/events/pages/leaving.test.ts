@@ -82,7 +82,8 @@ it('tells which of the ticked sows stay, and why, before it closes their list', 
   const sent = farm({ data: [refused] })
   write('ttfrom', { ids: '1,2,3', erTags: 'A1,A2,A3' })
   await openForm()
-  expect([tabs(), field('耳标号').value]).toEqual([['淘汰'], 'A1,A2,A3'])
+  const listed = [...document.querySelectorAll('li')].map(line => line.textContent.trim())
+  expect([tabs(), listed]).toEqual([['淘汰'], ['A1', 'A2', 'A3']])
   await press('保存')
   expect(said()).toBe('请填写完整信息后再保存')
   await choose('leaveReason', '年老', 1)
@@ -92,7 +93,7 @@ it('tells which of the ticked sows stay, and why, before it closes their list', 
   expect(phone.closeWindow).not.toHaveBeenCalled()
 
   open(QX_weedDefeatedPOP)
-  expect(document.querySelector('li')!.textContent).toBe('A2还有哺乳仔猪\n请先寄养或断奶')
+  expect(document.querySelector('.van-popup li')!.textContent).toBe('A2还有哺乳仔猪\n请先寄养或断奶')
   document.querySelector<HTMLElement>('.van-popup__close-icon')!.click()
   expect(phone.closeWindow.mock.calls).toEqual([['QX_pig_LeaveAdd'], ['QX_pig_search']])
   expect(phone.publish).toHaveBeenCalledWith('QX_index_refresh')
