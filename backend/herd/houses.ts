@@ -99,7 +99,8 @@ function penWithBatch(ctx: Context, days: CycleDays, pen: Pen, batch: BatchNow):
     isNewBatch: false,
     batchId: batch.id,
     batchCode: batch.code,
-    createDate: batch.opened_on,
+    // The house's page counts the days of nursery or fattening from here, as the to-dos do.
+    createDate: batch.stage_on,
     avgAge: daysBetween(batch.born_on, ctx.today()),
     avgWeight: Number(batch.weight.toFixed(2)),
     weightMean: endWeight(days, batch.stage),
