@@ -53,9 +53,11 @@ export interface PenWithBatch extends PenPlace {
 }
 export type Pen = EmptyPen | PenWithBatch
 
-/** `isClear` 1: the batch holds no pigs any more and its pen was freed. */
 export interface BatchChange {
+  /** `isClear` 1: the batch holds no pigs any more and its pen was freed. */
   data: { isClear: 0 | 1 }
+  /** Only in a refusal: the batch has lost its last pigs before. */
+  pigList?: string
 }
 
 export const listLocColumns = post(

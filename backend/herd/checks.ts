@@ -86,10 +86,10 @@ export const mustPen = (ctx: Context, farm: number, id: number | null): Pen =>
     )
     .get(id, farm) as Pen | undefined) ?? refuse('没有找到该栏')
 
-/** The batch that is in its pen. Somebody else may have sold or moved its last pigs a moment ago. */
+/** The batch that is in its pen. One whose last pigs somebody else has sold or moved is named, as a to-do that is done. */
 export function mustBatch(ctx: Context, farm: number, id: number | null): BatchNow {
   const batch = batches(ctx, farm, { id })[0] ?? refuse('请选择栏')
-  return batch.closed_on === null ? batch : refuse('该栏的猪已全部离开')
+  return batch.closed_on === null ? batch : refuse('该栏的猪已全部离开', { pigList: `${batch.id},` })
 }
 
 /** So no piglet is ever left without a record. */

@@ -51,12 +51,17 @@ it.each([
   expect(document.activeElement).toBe(field(line))
 })
 
-it('sells the chosen batches one after the other', async () => {
-  write('toDounSell', [batch(1), batch(2)])
+it('sells the chosen batches one after the other, past one that somebody else has sold', async () => {
+  write('toDounSell', [batch(3), batch(1), batch(2)])
   open(QX_pigForSuchConfirm_content)
+  answer = { result: 0, msg: '该栏的猪已全部离开', pigList: '3,' }
+  await type({ 均重: '100' })
+  await pressAndWait('保存')
+  expect(said()).toBe('该栏的猪已全部离开')
+  answer = { result: 1 }
   await type({ 均重: '110.5', 数量: '5' })
   await pressAndWait('保存')
-  expect(sent[0]).toMatchObject({ batchId: 1, count: '5', saleWeight: '110.5', pigtype: 4 })
+  expect(sent[1]).toMatchObject({ batchId: 1, count: '5', saleWeight: '110.5', pigtype: 4 })
   expect([field('均重').value, field('数量').value]).toEqual(['', '12'])
   expect(read<TodoBatchRow[]>('toDounSell')).toEqual([batch(2)])
   await type({ 均重: '999.99' })
