@@ -102,6 +102,24 @@ describe('a form that needs a sow', () => {
   })
 })
 
+it('closes an open filter by the back key, and the list by the next press', async () => {
+  openList()
+  const titles = await vi.waitFor(() => {
+    const found = document.querySelectorAll<HTMLElement>('.van-dropdown-menu__item')
+    expect(found).toHaveLength(3)
+    return found
+  })
+  const takesKey = (taken: boolean) =>
+    vi.waitFor(() => expect(phone.onBackKey.mock.lastCall?.[0] instanceof Function).toBe(taken))
+  titles[0].click()
+  await takesKey(true)
+  titles[1].click()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await takesKey(true)
+  phone.onBackKey.mock.lastCall![0]!()
+  await takesKey(false)
+})
+
 it('offers the given sows without asking, and keeps the ticked ones for the immunisation', async () => {
   chooseAmong([sow(3), sow(4)])
   openList()
