@@ -44,6 +44,7 @@ function newSpare(): Spare {
   void side.then(() => (there = true))
   // Without a network the browser's own page came instead.
   element.onload = () => {
+    element.classList.toggle('absent', !there)
     if (!there) setTimeout(() => (element.src = address), RETRY_MS)
   }
   screen.append(element)
