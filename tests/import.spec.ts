@@ -159,9 +159,10 @@ test('an observer is told that she may not, and loses nothing', async ({ phone }
 test.describe('a new farm', () => {
   test.use({ geolocation: { latitude: 28.25, longitude: 113.08 }, permissions: ['geolocation'] })
 
-  test('is led to its first pigs, and asked again at the next start', async ({ phone }) => {
+  test('is led to its first pigs, and asked again at the next start', async ({ phone, system }) => {
+    await system.register('13900000011')
     await phone.enter()
-    await phone.logIn('13800000004')
+    await phone.logIn('13900000011')
     await phone.setUpFarm()
     await phone.on('addpig').getByRole('button', { name: '基本数据录入' }).click()
     await phone.leave('sowpig')

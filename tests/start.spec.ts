@@ -1,4 +1,4 @@
-import { expect, PASSWORD, test, type Phone, type System } from './system'
+import { expect, test, type Phone } from './system'
 
 test.use({ geolocation: { latitude: 28.25, longitude: 113.08 }, permissions: ['geolocation'] })
 
@@ -14,18 +14,6 @@ const ACCOUNT_KEYS = [
 const stored = (phone: Phone) => phone.page.evaluate(() => ({ ...localStorage }))
 
 const home = (phone: Phone) => phone.on('QX_index_main').getByText('首页').first()
-
-/** The newest code that the back-end has sent to a number. */
-async function codeFor(system: System, mobile: string) {
-  const codes = () => [...system.output.matchAll(new RegExp(`to ${mobile}: \\D*(\\d{6})`, 'g'))]
-  await expect.poll(() => codes().length).toBeGreaterThan(0)
-  return codes().at(-1)![1]
-}
-async function register(system: System, mobile: string) {
-  await system.request(`/api/uic/SendCode.json?mobile=${mobile}&type=1`)
-  const key = await codeFor(system, mobile)
-  await system.request('/api/uic/UserRegister.json', '', { mobile, password: PASSWORD, key })
-}
 
 test.beforeEach(({ phone }) => phone.declineImport())
 
@@ -43,7 +31,7 @@ test('a new user registers with a code from a text message, sets the farm up and
   await form.getByPlaceholder('请确认您的密码').fill('pigfarm')
   await form.getByText('获取验证码').click()
   await expect(form.getByText('重新发送(60)')).toBeVisible()
-  await form.getByPlaceholder('请输入短信验证码').fill(await codeFor(system, mobile))
+  await form.getByPlaceholder('请输入短信验证码').fill(await system.codeFor(mobile))
   await form.getByRole('button', { name: '注册' }).click()
   await expect(phone.toast('两次密码不一致')).toBeVisible()
   await form.getByPlaceholder('请确认您的密码').fill('pigfarm_123')
@@ -100,7 +88,7 @@ test('whoever logs in after an expired session finds nothing of the last account
 
 test('who forgets the password is led to a new one by the fourth wrong try', async ({ phone, system }) => {
   const mobile = '13900000002'
-  await register(system, mobile)
+  await system.register(mobile)
   await phone.enter()
   const reset = phone.on('QX_user_retrieve/content')
   for (let wrong = 1; wrong <= 4; wrong++) {
@@ -110,7 +98,7 @@ test('who forgets the password is led to a new one by the fourth wrong try', asy
     await expect(phone.toast('密码不正确')).toBeHidden()
   }
   await expect(reset.getByPlaceholder('请输入您的手机号')).toHaveValue(mobile)
-  await reset.getByPlaceholder('输入短信验证码').fill(await codeFor(system, mobile))
+  await reset.getByPlaceholder('输入短信验证码').fill(await system.codeFor(mobile))
   await reset.getByPlaceholder('请设置8-20位新密码').fill('neu 密码 12')
   await reset.getByRole('button', { name: '提交' }).click()
   await phone.press('知道了')
@@ -128,7 +116,7 @@ test("the messenger's user gives a number once and is known from then on", async
   await form.getByPlaceholder('请输入您的手机号').fill(mobile)
   await form.getByText('获取验证码').click()
   await expect(form.getByText('59秒后重新获取')).toBeVisible()
-  await form.getByPlaceholder('输入短信验证码').fill(await codeFor(system, mobile))
+  await form.getByPlaceholder('输入短信验证码').fill(await system.codeFor(mobile))
   await form.getByRole('button', { name: '绑定手机号' }).click()
   await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)
 
@@ -157,7 +145,7 @@ test('the owner invites a helper, gives another role and ends the help', async (
   const form = phone.on('QX_SubAcctAdd/content')
   await form.getByPlaceholder('被邀请人手机号').fill(mobile)
   await form.getByText('发送邀请码').click()
-  await form.getByPlaceholder('请输入短信邀请码').fill(await codeFor(system, mobile))
+  await form.getByPlaceholder('请输入短信邀请码').fill(await system.codeFor(mobile))
   await form.getByText('观察员', { exact: true }).click()
   await form.getByRole('button', { name: '添加', exact: true }).click()
   await phone.press('知道了')

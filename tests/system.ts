@@ -91,6 +91,18 @@ export class System {
   }
   login = (mobile: string, password = PASSWORD) =>
     this.request('/api/uic/UserLogin.json', '', { mobile, password })
+  /** The newest code that the back-end has sent to a number. */
+  async codeFor(mobile: string) {
+    const codes = () => [...this.output.matchAll(new RegExp(`to ${mobile}: \\D*(\\d{6})`, 'g'))]
+    await expect.poll(() => codes().length).toBeGreaterThan(0)
+    return codes().at(-1)![1]
+  }
+  /** A new account without a farm: tests of one worker share the system, and a farm is set up once. */
+  async register(mobile: string) {
+    await this.request(`/api/uic/SendCode.json?mobile=${mobile}&type=1`)
+    const key = await this.codeFor(mobile)
+    await this.request('/api/uic/UserRegister.json', '', { mobile, password: PASSWORD, key })
+  }
   /** Registers a sow of the sample farm, with the piglets that a lactating one has. */
   async addSow(earTag1: string, stage: number, days: number, childQty = 0) {
     const { token } = await this.login('13800000001')
