@@ -56,6 +56,7 @@ export function useGoods(shown: ShownGoods | undefined) {
       goods.value = answer.data.obj
       comments.value = answer.data.obj.comments
       nextPage = 0
+      noMoreComments.value = false
       await loadOffer(answer.data.obj)
     }
     loading = false

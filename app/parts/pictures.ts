@@ -49,7 +49,7 @@ async function send(files: FormPart[], system: string) {
 
 /** Null when nothing was taken or chosen. */
 async function choose(free: number): Promise<FormPart[] | null> {
-  const way = await confirm('图片上传', '', ['取消', '拍照', '相册文件'])
+  const way = await confirm('图片上传', '', ['取消', '拍照', '相册文件'], 1)
   if (way === 1) {
     const path = await takePhoto()
     return path ? [{ name: 'file', path }] : null
@@ -119,5 +119,5 @@ export function usePictures(kind: PictureKind, held: { value: string[] }) {
   }
   /** A full post still has its tile, which says so. */
   const offers = computed(() => held.value.length < most || kind === 'post')
-  return { offers, add, remove }
+  return { busy, offers, add, remove }
 }

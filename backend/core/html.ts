@@ -20,7 +20,7 @@ export const html = (parts: TemplateStringsArray, ...values: unknown[]) =>
 const LOOKS =
   new Markup(`body { margin: 0 auto; max-width: 640px; padding: 16px; color: #333; background: #fff;
   font: 16px/1.6 system-ui, "PingFang SC", "Microsoft YaHei", sans-serif; }
-h1 { font-size: 20px; } h2 { font-size: 16px; } img { max-width: 100%; } .note { color: #888; font-size: 14px; }
+h1 { font-size: 20px; } h2 { font-size: 16px; } img { max-width: 100%; } .note { color: #616c67; font-size: 14px; }
 table { width: 100%; border-collapse: collapse; } td, th { padding: 6px 4px; border-bottom: 1px solid #eee; text-align: left; }
 button, input, select, textarea { padding: 4px 8px; font: inherit; } textarea { width: 100%; box-sizing: border-box; }`)
 
