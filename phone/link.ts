@@ -40,7 +40,8 @@ function messageHost(): Host {
   }
 }
 
-export const isRemote = window.parent !== window && !directHost()
+export const hasPhone = () => !!directHost()
+export const isRemote = window.parent !== window && !hasPhone()
 let remote: Host | undefined
 
 function call(name: string, args: unknown[], receive?: Receive) {

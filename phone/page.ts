@@ -35,6 +35,8 @@ export const closePopover = (name = here.popover, window = here.window) => tell(
 export const leavePopover = () => tell('leavePopover')
 /** Heard each time this page is seen again after another window or body page covered it. */
 export const onReturn = (heard: () => void) => follow(heard, 'hearReturn')
+/** Records may have changed since this page last asked for any. Heard while it is in sight, with nothing over it. */
+export const onOutdated = (heard: () => void) => follow(heard, 'hearOutdated')
 /** The button that was tapped now means something else: the second half of a double tap isn't meant for that. */
 export const changedUnderTap = () => tell('changedUnderTap')
 /** Loads this page anew, in its place. */

@@ -1,6 +1,6 @@
 /** Short messages to the user, and what the app as a whole does when a session or a version has run out. */
+import { send } from '@phone/http'
 import { alert, closeWindow, confirm, exitApp, Middle, networkState, openWindow, toast } from '@phone/page'
-import { send } from './http'
 import { ExLoader } from './loader'
 import { openPop } from './popups'
 import { APP_ID, settings } from './settings'

@@ -189,41 +189,17 @@ it('refuses the same address within 800 ms, once it is on record', async () => {
   expect((await outcome(plain()))[0]).toBe('success')
 })
 
-describe('numbers of requests', () => {
-  /** The number under which an entry went out. */
-  async function enter(name: string) {
-    await new Promise<void>(done => {
-      const heard = () => done()
-      new ExCommunication('QX_EP', 'ep').Post({ action: 'add', reqData: { name } }, heard, heard)
-    })
-    return fetched.mock.lastCall![1].headers.requestNumber as string
-  }
-  beforeEach(() => localStorage.setItem('mytoken', 'mine'))
-
-  it('stays the same until the entry has succeeded', async () => {
-    fetched.mockRejectedValue(new TypeError('Failed to fetch'))
-    const lost = await enter('A1')
-    expect(lost).toMatch(/^\w{32}$/)
-    expect(await enter('A2')).not.toBe(lost)
-    for (const answer of ['<!doctype html>', 502, { result: -1 }, { result: 1 }]) {
-      backend(answer)
-      expect(await enter('A1')).toBe(lost)
-    }
-    expect(await enter('A1')).not.toBe(lost)
+it('sends also when the store is full', async () => {
+  const store = localStorage
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => store.getItem(key),
+    removeItem: (key: string) => store.removeItem(key),
+    setItem() {
+      throw new DOMException('full', 'QuotaExceededError')
+    },
   })
-
-  it('goes out also when the store is full', async () => {
-    const store = localStorage
-    vi.stubGlobal('localStorage', {
-      getItem: (key: string) => store.getItem(key),
-      removeItem: (key: string) => store.removeItem(key),
-      setItem() {
-        throw new DOMException('full', 'QuotaExceededError')
-      },
-    })
-    expect(await outcome(plain())).toEqual(['success', '{"result":1}'])
-    vi.stubGlobal('localStorage', store)
-  })
+  expect(await outcome(plain())).toEqual(['success', '{"result":1}'])
+  vi.stubGlobal('localStorage', store)
 })
 
 it('sends the points pages back to the log-in when their session has expired', async () => {
@@ -241,15 +217,6 @@ it('sends the points pages back to the log-in when their session has expired', a
   ask()
   await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('QX_login'))
   expect(heard).toHaveBeenCalledTimes(2)
-})
-
-it('lets a page close right after sending, as long as the browser delivers so much', () => {
-  const service = new ExCommunication('QX_EP', 'ep')
-  const kept = (size: number) => {
-    service.Post({ action: 'add', reqData: 'x'.repeat(size) }, vi.fn(), vi.fn())
-    return fetched.mock.lastCall![1].keepalive
-  }
-  expect([kept(70_000), kept(40_000), kept(40_000), kept(100)]).toEqual([false, true, false, true])
 })
 
 it('awaits an operation of a service object', async () => {

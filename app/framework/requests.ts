@@ -1,6 +1,6 @@
 /** Requests to the back-end: their addresses and headers, and the way back of each answer. */
+import { send, type HttpRequest } from '@phone/http'
 import { closeWindow, confirm, Middle, openWindow, restartApp, run, toast } from '@phone/page'
-import { send, type HttpRequest } from './http'
 import { ExLoader } from './loader'
 import { clearLocalStorage, connectFail, ExApp, isMomentAgo, recordRequest, say } from './messages'
 import { settings } from './settings'

@@ -68,9 +68,6 @@ export const keys = {
   RequestCount: handOver(),
   reqCount: handOver(),
   lastUrlInfo: handOver<LastRequest>(),
-  unansweredRequests: account(),
-  farmChanged: handOver(), // when a page of this phone last changed the farm's records
-  unsureSave: handOver(), // when a form last sent something of whose success nobody has heard
   weaning: handOver(), // the question for a new log-in is open
   alertAlready: handOver(), // the same in the import of a herd
   requestpageFrom: handOver(),

@@ -1,9 +1,9 @@
 /** Sends complete entries to the farm, which takes or refuses each for itself. What it took never comes twice. */
 import type { GuideFailure } from '@contract/herd'
+import { newNumber } from '@phone/http'
 import { inform } from '@/framework/messages'
 import { parsed, type AnswerText, type AnyReply } from '@/framework/requests'
 import { ExStorage, ifRoom, read, write } from '@/framework/storage'
-import { newNumber } from '@/framework/unanswered'
 import { command, NetWOrk, REPEAT_MS } from './command'
 import { keepDraft, readDraft } from './draft'
 import { isComplete, isPen, penKinds, sowKinds, type DraftKey, type Entry, type Kind } from './kinds'

@@ -2,14 +2,15 @@
 import { currentFarm, ExStorage, read, write } from '@/framework/storage'
 import { isComplete, kinds, sowKinds, type DraftKey, type Entry, type GuideSow } from './kinds'
 
-const DRAFTS = ['sowPigData', 'childCareData', 'fattenData', 'unheardImport'] as const
+const DRAFTS = ['sowPigData', 'childCareData', 'fattenData'] as const
 
 export const readDraft = <E extends Entry = Entry>(key: DraftKey) => read<E[]>(key) ?? []
 export function keepDraft(key: DraftKey, entries: Entry[]) {
   if (entries.length) write(key, entries)
   else ExStorage.Remove(key)
 }
-const OF_ONE_FARM = [...DRAFTS, 'sowKindType'] as const
+/** What was sent without an answer stays known, as the same herd may be entered anew. */
+const OF_ONE_FARM = [...DRAFTS, 'sowKindType', 'unheardImport'] as const
 export const removeDrafts = () => ExStorage.Remove(...DRAFTS)
 
 export const hasUnsent = () => kinds.some(kind => readDraft(kind.key).some(isComplete(kind)))

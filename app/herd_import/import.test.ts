@@ -5,7 +5,7 @@ import { minusDate, today } from '@/framework/dates'
 import { ExStorage, keepFarm, read, write } from '@/framework/storage'
 import { field, open, phone, press, said, type } from '@/testPage'
 import { commit, pens, sows } from './commit'
-import { hasUnsent, takeOutDrafts } from './draft'
+import { hasUnsent, removeDrafts, takeOutDrafts } from './draft'
 import Keyboard from './Keyboard.vue'
 import { penKinds, sowKinds, type GuidePen, type GuideSow } from './kinds'
 import addpig from './pages/AddPigs/addpig.vue'
@@ -193,12 +193,13 @@ it('what the farm refuses stays in the draft with its reason, and what was not s
   expect(read<GuideSow[]>('sowPigData')![0].failMsg).toBe('耳标号已存在')
 })
 
-it('pens whose answer was lost are booked once, also when the list has changed since', async () => {
+it('pens whose answer was lost are booked once, also when their list was entered anew', async () => {
   const { booked, line } = farm()
   write('childCareData', [pen('保育1栏'), pen('保育2栏')])
   line.isCut = true
   expect(await commit(pens, penKinds)).toMatchObject({ came: 'unanswered' })
   line.isCut = false
+  removeDrafts()
   write('childCareData', [pen('保育1栏'), pen('保育2栏', '12'), pen('保育3栏')])
   await new Promise(resolve => setTimeout(resolve, 1001))
   expect(await commit(pens, penKinds)).toMatchObject({ came: 'accepted', count: 3 })

@@ -158,6 +158,19 @@ it('ticked sows go to the house that was chosen, and the list begins anew', asyn
   expect((await request(3)).body).toMatchObject({ pageIndex: 0 })
 })
 
+it('ticks stay when the list loads again by itself, but for sows that have left it', async () => {
+  showHerd()
+  openList()
+  ;(await request(1)).give(answer([sow(3), sow(4), sow(5)]))
+  await shown('耳标:M3', '耳标:M4', '耳标:M5')
+  for (const column of document.querySelectorAll<HTMLElement>('.column')) column.click()
+  expect(chosenSows()).toHaveLength(3)
+  phone.onOutdated.mock.lastCall![0]()
+  ;(await request(2)).give(answer([sow(5), sow(3)]))
+  await shown('耳标:M5', '耳标:M3')
+  await vi.waitFor(() => expect(chosenSows()).toMatchObject([{ pigId: 3 }, { pigId: 5 }]))
+})
+
 describe('the herd, page by page', () => {
   const more = () => [...document.querySelectorAll<HTMLElement>('.end button')].at(-1)!.click()
 

@@ -1,7 +1,7 @@
 /** The client of the advert service, which also hears what users share. Its answers are handed on as they arrive. */
 import type { Input, Reply } from '@contract/action'
 import type { AdvertDetail, advertises, callbackShare } from '@contract/adverts'
-import type { HttpRequest } from '@/framework/http'
+import type { HttpRequest } from '@phone/http'
 import { plainRequest, type AnswerText, type Problem } from '@/framework/requests'
 import { APP_ID } from '@/framework/settings'
 import { currentFarm, environmentOf, ExStorage } from '@/framework/storage'

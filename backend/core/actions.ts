@@ -33,8 +33,8 @@ export function reader<T extends TSchema>(schema: T) {
   }
 }
 
-/** Tells the app that pages which show the farm are out of date. */
-export const FARM_CHANGED = 'farm-changed'
+/** Tells the phone whose records it has changed, so that pages which show them load again. */
+export const CHANGED = 'changed'
 
 const record = (value: unknown) => (value && typeof value === 'object' ? value : {})
 
@@ -44,7 +44,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
   function route<A extends Action>(
     action: A,
     run: (input: () => Taken<A>, request: FastifyRequest) => unknown,
-    { bodyLimit, changesFarm }: { bodyLimit?: number; changesFarm?: boolean } = {},
+    { bodyLimit, changes }: { bodyLimit?: number; changes?: 'farm' | 'own' } = {},
   ) {
     const read = reader(action.input)
     app.route({
@@ -56,7 +56,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const sent = Array.isArray(body) ? body : { ...record(query), ...record(body), ...record(params) }
         const answer = await run(() => read(sent) as Taken<A>, request)
         reply.header('cache-control', 'no-store')
-        if (changesFarm) reply.header(FARM_CHANGED, '1')
+        if (changes) reply.header(CHANGED, changes)
         return { result: 1, msg: '', ...(answer as object) }
       },
     })
@@ -85,10 +85,11 @@ export function actions(app: FastifyInstance, ctx: Context) {
 
     /** What belongs to the account itself and is open to every role: posts, orders, addresses. */
     ownWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
-      route(action, (input, request) => {
+      const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
         return once(ctx, who, request, () => handler(input(), who))
-      })
+      }
+      route(action, run, { changes: 'own' })
     },
 
     /** The same where a repetition does no harm, see `farmEdit`. */
@@ -115,7 +116,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const who = whoChanges(request)
         return once(ctx, who, request, () => handler(input(), who))
       }
-      route(action, run, { changesFarm: true })
+      route(action, run, { changes: 'farm' })
     },
 
     /**
@@ -127,7 +128,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const who = whoChanges(request)
         return inOneStep(ctx.db, () => handler(input(), who))
       }
-      route(action, run, { changesFarm: true })
+      route(action, run, { changes: 'farm' })
     },
 
     /** The owner's alone: sub-accounts and their history. */

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { FARM_CHANGED } from './actions'
+import { CHANGED } from './actions'
 import type { Context } from './context'
 
 /** The app itself, and the pages that run on the second port. */
@@ -24,7 +24,7 @@ export function allowOwnOrigins(app: FastifyInstance, ctx: Context) {
     if (!origin || !allowed.has(origin)) return
     reply.header('access-control-allow-origin', origin)
     reply.header('access-control-allow-credentials', 'true')
-    reply.header('access-control-expose-headers', FARM_CHANGED)
+    reply.header('access-control-expose-headers', CHANGED)
     if (request.method !== 'OPTIONS') return
     return reply
       .header('access-control-allow-methods', 'GET, POST')

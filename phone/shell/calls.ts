@@ -5,6 +5,7 @@ import { covers, endBusy, messages, showBusy, showDialog, showToast } from './me
 import { later } from './queue'
 import { noteTap, shieldTap } from './taps'
 import type { Frame } from './frames'
+import { send } from './requests'
 import * as windows from './windows'
 
 /** A call's answer goes to `answer`, at once or later, once or many times; a page that is gone never hears it. */
@@ -27,16 +28,15 @@ export const calls: Record<string, Call> = {
   leavePopover: from => void (from.leaving = true),
   reopenPage: from => windows.reopenPage(from),
   hearReturn: (from, answer) => void from.returned.push(answer as Receive),
+  hearOutdated: (from, answer) => void from.reloads.push(answer as Receive),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 
   run: (_from, _, window: string, popover: string, name: string, args: unknown[]) =>
     windows.frameOf(window, popover)?.run(name, args),
-  publish(_from, _, channel: string, message: unknown) {
-    for (const frame of windows.allFrames())
-      for (const [name, heard] of frame.channels) if (name === channel) heard(message as never)
-  },
+  publish: (_from, _, channel: string, message: unknown) => windows.publish(channel, message),
   subscribe: (from, answer, channel: string) => void from.channels.push([channel, answer as Receive]),
+  send,
 
   toast: (_from, _, text: string, ms: number, position: number) => showToast(text, ms, position),
   busyToast: (from, _, text: string) => showBusy(text, from),

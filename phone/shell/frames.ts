@@ -107,6 +107,11 @@ export class Frame {
   backKey: Receive | null = null
   /** Hear when the page comes to the front again. */
   readonly returned: Receive[] = []
+  /** Hear when the page is in sight with records that may have changed. */
+  readonly reloads: Receive[] = []
+  /** Records may have changed since the page last asked for any. */
+  outdated = false
+  readonly openedAt = performance.now()
   /** A pop-up that has its answer and fades out. */
   leaving = false
 

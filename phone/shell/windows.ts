@@ -31,6 +31,11 @@ export const frameOf = (window: string, popover: string) => {
   return popover ? win?.popovers.get(popover) : win?.frame
 }
 
+export function publish(channel: string, message: unknown) {
+  for (const frame of allFrames())
+    for (const [name, heard] of frame.channels) if (name === channel) heard(message as never)
+}
+
 /** A page that belongs to a body of several is hidden while another one is shown. */
 const hiddenInBody = (win: Win, popover: string) =>
   [...win.bodies.values()].some(({ names, shown }) => names.includes(popover) && names[shown] !== popover)
@@ -43,6 +48,21 @@ function arrange() {
       popover.show(top && !hiddenInBody(win, name), level * 100 + layer + 1)
   }
   shieldTap()
+  tellOutdated()
+}
+
+/** Most forms tell their list themselves, at the latest as they close. */
+const TOLD_MS = 100
+let telling = 0
+/** A page hears once nothing lies over it any more. */
+export function tellOutdated() {
+  clearTimeout(telling)
+  telling = window.setTimeout(() => {
+    const top = front()
+    for (const frame of allFrames())
+      if (frame.outdated && (frame === top || (!frame.element.inert && top && !isPopup(top))))
+        for (const reload of frame.reloads) reload(undefined as never)
+  }, TOLD_MS)
 }
 
 /** From the lowest to the highest: pop-ups lie above a body, also above one that came later. */

@@ -1,10 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { onReturn, toast } from '@phone/page'
-import { send } from '../http'
+import { toast } from '@phone/page'
 import { ask, type AnyReply, type Problem } from '../requests'
-import { ExStorage, write } from '../storage'
-import { reloadWhenUnsure, useSave } from './save'
+import { write } from '../storage'
+import { useSave } from './save'
 
 vi.mock('@phone/page')
 
@@ -35,41 +34,4 @@ it.each([
 ])('after %s the form says what its user can use', async (_, end, told) => {
   await saved(end, '编辑舍栏失败，请重试')
   await vi.waitFor(() => expect(vi.mocked(toast).mock.calls.map(([text]) => text)).toEqual(told))
-})
-
-it.each([
-  ['window', () => vi.mocked(onReturn).mock.lastCall![0]()],
-  ['pop-up', () => dispatchEvent(new Event('focus'))],
-])(
-  'a list loads again after a save in a %s of whose success nobody heard, and only then',
-  async (_, seen) => {
-    const reload = vi.fn()
-    reloadWhenUnsure(reload)
-    await saved({ result: 1 })
-    seen()
-    expect(reload).not.toHaveBeenCalled()
-    await saved('')
-    seen()
-    seen()
-    expect(reload).toHaveBeenCalledTimes(1)
-  },
-)
-
-it('a list loads again when it is seen after another page has changed the farm, unless that page saw to it', async () => {
-  vi.useFakeTimers()
-  const reload = vi.fn()
-  reloadWhenUnsure(reload)
-  const seen = vi.mocked(onReturn).mock.lastCall![0]
-  ExStorage.Set('farmChanged', Date.now())
-  seen()
-  await vi.runAllTimersAsync()
-  expect(reload).toHaveBeenCalledTimes(1)
-
-  ExStorage.Set('farmChanged', Date.now())
-  seen()
-  vi.stubGlobal('fetch', async () => new Response('{}'))
-  await send({ address: 'http://farm/list', headers: { token: 'A' } })
-  await vi.runAllTimersAsync()
-  expect(reload).toHaveBeenCalledTimes(1)
-  vi.useRealTimers()
 })

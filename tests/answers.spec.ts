@@ -1,0 +1,107 @@
+import type { Route } from '@playwright/test'
+import { expect, test, type Phone } from './system'
+
+const sold = (phone: Phone) => phone.on('QX_pig_LeaveList/content').locator('article')
+const form = (phone: Phone) => phone.on('QX_pig_LeaveAdd/content')
+const save = (phone: Phone) => form(phone).getByRole('button', { name: '保存' }).click()
+
+async function openSales(phone: Phone) {
+  await phone.signIn('13800000001')
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
+  await expect(sold(phone).first()).toBeVisible()
+}
+const openForm = (phone: Phone) =>
+  phone.on('QX_pig_LeaveList/content').getByRole('button', { name: '添加记录' }).click()
+/** Always the same entry. */
+async function fillIn(phone: Phone) {
+  await form(phone).getByText('类型选择').click()
+  await phone.on('QX_pig_LeaveAdd/QX_generalPop').getByText('育肥猪', { exact: true }).click()
+  await form(phone).getByText('舍栏选择').click()
+  const pens = phone.on('QX_houseCol_columnlist/QX_houseCol_columnlist_content')
+  await pens.getByRole('button').first().click()
+  await pens.getByRole('radio').first().click()
+  await expect(form(phone).getByLabel('出售均重')).not.toHaveValue('')
+  await form(phone).getByLabel('数量').fill('1')
+}
+const loseAnswer = async (route: Route) => {
+  await route.fetch()
+  await route.abort()
+}
+
+test('an entry whose form was left before its answer is seen as soon as it is booked; the same one after it is another', async ({
+  phone,
+}) => {
+  await openSales(phone)
+  const before = await sold(phone).count()
+  let arrive = () => {}
+  const arrived = new Promise<void>(done => (arrive = done))
+  await phone.page.route('**/addSaleRec*', async route => {
+    await arrived
+    await route.continue()
+  })
+  await openForm(phone)
+  await fillIn(phone)
+  await save(phone)
+  await phone.leave('QX_pig_LeaveAdd')
+  // The list is in sight, and nothing has come yet.
+  await phone.page.waitForTimeout(500)
+  arrive()
+  await expect(sold(phone)).toHaveCount(before + 1)
+
+  await openForm(phone)
+  await fillIn(phone)
+  await save(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 2)
+})
+
+test('an entry whose answer was lost is booked once until the list has shown it', async ({ phone }) => {
+  await openSales(phone)
+  const before = await sold(phone).count()
+  let away = false
+  await phone.page.route('**/api/**', async route => {
+    if (away) return route.abort()
+    away = /addSaleRec/.test(route.request().url()) && (await sold(phone).count()) <= before
+    if (away) await loseAnswer(route)
+    else await route.continue()
+  })
+  await openForm(phone)
+  await fillIn(phone)
+  await save(phone)
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await phone.leave('QX_pig_LeaveAdd')
+  await openForm(phone)
+  await expect(form(phone).getByText('类型选择')).toBeVisible()
+  await phone.page.unroute('**/api/**')
+  await fillIn(phone)
+  await save(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 1)
+
+  await phone.page.route('**/addSaleRec*', loseAnswer, { times: 1 })
+  await openForm(phone)
+  await fillIn(phone)
+  await save(phone)
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await phone.leave('QX_pig_LeaveAdd')
+  await expect(sold(phone)).toHaveCount(before + 2)
+  await openForm(phone)
+  await fillIn(phone)
+  await save(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 3)
+})
+
+test('a refusal that comes after its form was left is told', async ({ phone }) => {
+  await openSales(phone)
+  await phone.page.route('**/addSaleRec*', async route => {
+    await new Promise(done => setTimeout(done, 1000))
+    await route.fulfill({ json: { result: 0, msg: '数量大于当前存活数' } })
+  })
+  await openForm(phone)
+  await fillIn(phone)
+  await save(phone)
+  await phone.leave('QX_pig_LeaveAdd')
+  await expect(phone.toast('数量大于当前存活数')).toBeVisible()
+})
