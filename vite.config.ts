@@ -38,7 +38,7 @@ export default defineConfig(({ isSsrBuild }) => ({
     : {
         outDir: 'dist/app',
         emptyOutDir: true,
-        target: 'es2022',
+        target: ['chrome80', 'safari14'],
         manifest: 'pages.json',
         // One file of styles, there before any page opens: no page has to wait for its own.
         cssCodeSplit: false,

@@ -1,3 +1,4 @@
+import '../phone/older'
 import { createApp, h, type Component } from 'vue'
 import 'vant/lib/index.css'
 import './framework/theme.css'

@@ -13,7 +13,7 @@ export function findPage(page: string, from: string, known: Iterable<string> = p
   const names = new Set(known)
   const path = page.replace(/\.html$/, '')
   const folder = from.includes('/') ? from.slice(0, from.lastIndexOf('/') + 1) : ''
-  const beside = new URL(folder + path, 'app:///').pathname.replace(/^\//, '')
+  const beside = new URL(folder + path, 'http://x/').pathname.replace(/^\//, '')
   const last = `/${path.split('/').pop()}`
   return (
     [beside, path].find(name => names.has(name)) ?? [...names].find(name => `/${name}`.endsWith(last)) ?? null

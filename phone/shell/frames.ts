@@ -39,9 +39,13 @@ function newSpare(): Spare {
   const address = `/frame.html?${__BUILD__}`
   const element = newElement(address)
   element.inert = true
-  const side = new Promise<FrameSide>(ready => (element.ready = ready))
   let there = false
-  void side.then(() => (there = true))
+  const side = new Promise<FrameSide>(ready => {
+    element.ready = side => {
+      there = true
+      ready(side)
+    }
+  })
   // Without a network the browser's own page came instead.
   element.onload = () => {
     element.classList.toggle('absent', !there)

@@ -10,6 +10,8 @@ export function fillHistory() {
 
 export function listenForBack(back: () => void) {
   history.replaceState(0, '')
-  fillHistory()
-  addEventListener('popstate', back)
+  addEventListener('popstate', () => {
+    back()
+    if (!history.state) fillHistory()
+  })
 }

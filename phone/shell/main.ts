@@ -1,3 +1,4 @@
+import '../older'
 import { createApp, h } from 'vue'
 import './phone.css'
 import { fetchAhead } from './ahead'
