@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Action } from '@contract/action'
+import { isEntry } from '@contract/entries'
+import type { Actions } from './core/actions'
 import { testBackend } from './core/testing'
 import { services } from './services'
 
@@ -37,4 +39,21 @@ it.each([
     if (statusCode >= 500) broken.push(path)
   }
   expect(broken).toEqual([])
+})
+
+it('the phone can tell entries from lists by their addresses', () => {
+  const registered: Record<string, string[]> = {}
+  const on = new Proxy({} as Actions, {
+    get:
+      (_, kind: string) =>
+      ({ method, path }: Action) =>
+        void (registered[kind] ??= []).push(`${method} ${path}`),
+  })
+  const back = testBackend([])
+  for (const service of services) service(on, back.ctx, back.app)
+  const { open: _open, ownerOnly: _ownerOnly, read: lists, ...entries } = registered
+  const told = (request: string) => isEntry(...(request.split(' ') as ['GET' | 'POST', string]))
+  expect(lists.filter(told)).toEqual([])
+  const unlike = Object.values(entries).flatMap(some => some.filter(request => !told(request)))
+  expect(unlike, 'nobody misses a picture that stayed').toEqual(['POST /api/qiniu/img-delete'])
 })

@@ -23,11 +23,13 @@ export async function send(request: HttpRequest) {
 export async function deliver(
   { method = 'GET', address, headers, body, timeout }: HttpRequest,
   sender: Pick<Window, 'fetch'> = window,
+  keepalive = false,
 ) {
   const response = await sender.fetch(address, {
     method,
     headers: { 'content-type': 'application/json', ...headers },
     body: JSON.stringify(body),
+    keepalive,
     cache: 'no-store',
     signal: timeout ? AbortSignal.timeout(timeout) : undefined,
   })

@@ -93,15 +93,25 @@ test('an entry whose answer was lost is booked once until the list has shown it'
   await expect(sold(phone)).toHaveCount(before + 3)
 })
 
-test('a refusal that comes after its form was left is told', async ({ phone }) => {
+test('an entry that is refused or lost after its form was left is told until somebody has read it', async ({
+  phone,
+}) => {
   await openSales(phone)
-  await phone.page.route('**/addSaleRec*', async route => {
-    await new Promise(done => setTimeout(done, 1000))
-    await route.fulfill({ json: { result: 0, msg: '数量大于当前存活数' } })
-  })
-  await openForm(phone)
-  await fillIn(phone)
-  await save(phone)
-  await phone.leave('QX_pig_LeaveAdd')
-  await expect(phone.toast('数量大于当前存活数')).toBeVisible()
+  for (const [outcome, said] of [
+    [{ json: { result: 0, msg: '数量大于当前存活数' } }, '数量大于当前存活数'],
+    [{ status: 502 }, '可能没有保存'],
+  ] as const) {
+    const answer = async (route: Route) => {
+      await new Promise(done => setTimeout(done, 1000))
+      await route.fulfill(outcome)
+    }
+    await phone.page.route('**/addSaleRec*', answer, { times: 1 })
+    await openForm(phone)
+    await fillIn(phone)
+    await save(phone)
+    await phone.leave('QX_pig_LeaveAdd')
+    await expect(phone.page.locator('.dialog')).toContainText(/离场.*/)
+    await expect(phone.page.locator('.dialog')).toContainText(said)
+    await phone.press('知道了')
+  }
 })

@@ -244,3 +244,23 @@ test('hasty fingers open one thing at a time, and choose nothing that they never
   await phone.doubleTap(form.getByLabel('配种日期'))
   await expect(phone.on('QX_pig_BreedAdd/QX_DatePicker').getByText('确认')).toBeVisible()
 })
+
+test('without a network every window still opens, with its header, its way back and a way to try again', async ({
+  phone,
+}) => {
+  await phone.signIn('13800000001')
+  await phone.tab('管理')
+  // The phone fetches its pages' code ahead.
+  await phone.page.waitForTimeout(6000)
+  await phone.page.context().setOffline(true)
+  const menu = phone.on('QX_index_main/QX_manage_content')
+  for (const [entry, window] of [
+    ['配种记录', 'QX_pig_BreedList'],
+    ['断奶记录', 'QX_pig_WeaningList'],
+    ['离场记录', 'QX_pig_LeaveList'],
+  ]) {
+    await menu.getByText(entry, { exact: true }).click()
+    await expect(phone.on(`${window}/content`).getByText('没有加载成功，点此重试')).toBeVisible()
+    await phone.leave(window)
+  }
+})

@@ -108,15 +108,20 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
   const rows = shallowRef<ShownMonth<Month, Item>[]>([])
   /** The newest month appears with its records: coming later, they would push all other months down. */
   const opening = ref(false)
+  /** What was open when the list loaded again is opened again. */
+  let opened = new Set<string>()
   watch(
     summary.rows,
     async (months, before = []) => {
       const isNew = months[0] !== before[0]
-      const [first] = (isNew ? months : months.slice(before.length)).filter(shows)
-      if (first && (isNew || source.opensEachPage)) {
-        const opened = shown(first).toggle()
-        opening.value = isNew
-        if (isNew) await opened
+      if (isNew) opened = new Set(rows.value.filter(({ open }) => open.value).map(({ text }) => text))
+      const added = (isNew ? months : months.slice(before.length)).filter(shows)
+      const opens = (month: Month, position: number) =>
+        (position === 0 && (isNew || source.opensEachPage)) || opened.has(source.monthOf(month))
+      const open = Promise.all(added.filter(opens).map(month => shown(month).toggle()))
+      if (isNew && added.length) {
+        opening.value = true
+        await open
         if (months !== summary.rows.value) return
       }
       opening.value = false

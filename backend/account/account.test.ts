@@ -170,7 +170,7 @@ it('a new password needs the code of that number, ends other sessions, and five 
   const mobile = '13700000001'
   const { token } = await register(mobile)
   const ask = () => get(`/api/uic/SendCode.json?mobile=${mobile}&type=2`)
-  const reset = (key: string) => post('ResetPwd', { mobile, key, newPwd: '新的 password' })
+  const reset = (key: string, newPwd = '新的 password') => post('ResetPwd', { mobile, key, newPwd })
 
   await ask()
   expect(await ask()).toMatchObject({ result: 0, msg: '验证码已发送，请一分钟后再试' })
@@ -182,7 +182,7 @@ it('a new password needs the code of that number, ends other sessions, and five 
   await ask()
   const code = texted()
   expect(await reset(code)).toMatchObject({ result: 1 })
-  expect(await reset(code)).toMatchObject({ result: 0 })
+  expect(await reset(code, 'another one')).toMatchObject({ result: 0 })
   expect(await post('UserLogin', {}, { token })).toMatchObject({ result: 0 })
   expect(await post('UserLogin', { mobile, password: '新的 password' })).toMatchObject({ result: 1 })
 })
@@ -215,6 +215,24 @@ it('one sender gets 20 codes an hour, whatever numbers he names', async () => {
   expect(await ask(20)).toBe('获取验证码次数过多，请一小时后再试')
   back.wait(3_600_000)
   expect(await ask(20)).toBe('')
+})
+
+it('what was done before its answer got lost is told when it is sent again', async () => {
+  const { post, get, texted } = phone()
+  const { openid } = (await get('/wechat/identity')).data
+  const ask = (mobile: string, type: number) => get(`/api/uic/SendCode.json?mobile=${mobile}&type=${type}`)
+  const twice = async (action: string, request: object) => {
+    for (let times = 0; times < 2; times++) expect(await post(action, request)).toMatchObject({ result: 1 })
+  }
+  const mobile = '13700000001'
+  await ask(mobile, 1)
+  const registration = { mobile, password: 'password1', key: texted() }
+  await twice('UserRegister', registration)
+  expect(await post('UserRegister', { ...registration, password: 'password2' })).toMatchObject({ result: 0 })
+  await ask(mobile, 2)
+  await twice('ResetPwd', { mobile, key: texted(), newPwd: 'password3' })
+  await ask('13700000002', 1)
+  await twice('bindMobile', { mobile: '13700000002', code: texted(), userInfo: { openId: openid } })
 })
 
 it('only a messenger identity that was issued here can be bound and logs in', async () => {

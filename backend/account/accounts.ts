@@ -9,11 +9,13 @@ export interface Account {
   id: number
   mobile: string
   password: string
+  openid: string | null
 }
+const FIELDS = 'id, mobile, password, openid'
 export const accountByMobile = (ctx: Context, mobile: string) =>
-  ctx.db.prepare<[string], Account>('select id, mobile, password from account where mobile = ?').get(mobile)
+  ctx.db.prepare<[string], Account>(`select ${FIELDS} from account where mobile = ?`).get(mobile)
 export const accountById = (ctx: Context, id: number) =>
-  ctx.db.prepare<[number], Account>('select id, mobile, password from account where id = ?').get(id)!
+  ctx.db.prepare<[number], Account>(`select ${FIELDS} from account where id = ?`).get(id)!
 
 export const addAccount = (ctx: Context, mobile: string, password: string) =>
   Number(

@@ -99,6 +99,12 @@ export function findCode(ctx: Context, mobile: string, kind: keyof typeof LASTS_
   return sent.id
 }
 
+/** An answer may get lost: then the same request comes once more, with a code that has served. */
+export const hasServed = (ctx: Context, mobile: string, kind: keyof typeof LASTS_MS, code: string) =>
+  !!ctx.db
+    .prepare('select 1 from sms where mobile = ? and kind = ? and code = ? and used = 1 and sent_at > ?')
+    .get(mobile, kind, code, ctx.now() - LASTS_MS[kind])
+
 /** A code serves once, also when two requests carry it at the same time. */
 export function useCode(ctx: Context, id: number) {
   if (!ctx.db.prepare('update sms set used = 1 where id = ? and used = 0').run(id).changes)

@@ -17,7 +17,7 @@ import type { Service } from '../core/server'
 import { accountOf, closeSession, closeSessions, tokenOf } from '../core/sessions'
 import { isSigned, signatureOf } from '../core/signing'
 import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
-import { findCode, sendCode, useCode } from './codes'
+import { findCode, hasServed, sendCode, useCode } from './codes'
 import { hashOf, passwordGuard } from './passwords'
 
 /** A messenger identity that this back-end has issued; any other text could be somebody else's. */
@@ -28,6 +28,22 @@ function isIssued(ctx: Context, openid: string) {
 
 export const signIn: Service = (on, ctx) => {
   const guard = passwordGuard(ctx)
+
+  /** The account that the same request has made, or given this password, before its answer got lost. */
+  async function alreadyDone(
+    mobile: string,
+    kind: 'code1' | 'code2',
+    code: string,
+    password: string,
+    sender: string,
+  ) {
+    const account = hasServed(ctx, mobile, kind, code) && accountByMobile(ctx, mobile)
+    if (!account) return null
+    return guard.check(account, password, sender).then(
+      () => account,
+      () => null,
+    )
+  }
 
   on.open(UserLogin, async ({ mobile, password }, _who, request) => {
     if (!mobile && !password) {
@@ -50,7 +66,9 @@ export const signIn: Service = (on, ctx) => {
     sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1', request.ip)
   })
 
-  on.open(UserRegister, async ({ mobile, password, key }) => {
+  on.open(UserRegister, async ({ mobile, password, key }, _who, request) => {
+    const done = await alreadyDone(mobile, 'code1', key, password, request.ip)
+    if (done) return signedIn(ctx, done.id)
     const code = findCode(ctx, mobile, 'code1', key)
     if (accountByMobile(ctx, mobile)) refuse('该手机号已注册')
     if (!/^\w{8,20}$/.test(password)) refuse('密码格式不正确')
@@ -61,7 +79,8 @@ export const signIn: Service = (on, ctx) => {
     })
   })
 
-  on.open(ResetPwd, async ({ mobile, key, newPwd }) => {
+  on.open(ResetPwd, async ({ mobile, key, newPwd }, _who, request) => {
+    if (await alreadyDone(mobile, 'code2', key, newPwd, request.ip)) return
     const code = findCode(ctx, mobile, 'code2', key)
     const account = accountByMobile(ctx, mobile)
     if (!account) refuse('该手机号尚未注册')
@@ -96,6 +115,9 @@ export const signIn: Service = (on, ctx) => {
 
   on.open(bindMobile, ({ mobile, code, userInfo }) => {
     if (!isIssued(ctx, userInfo.openId)) refuse('微信身份无效')
+    const known = accountByMobile(ctx, mobile)
+    if (known?.openid === userInfo.openId && hasServed(ctx, mobile, 'code1', code))
+      return signedIn(ctx, known.id)
     const sent = findCode(ctx, mobile, 'code1', code)
     return inOneStep(ctx.db, () => {
       useCode(ctx, sent)

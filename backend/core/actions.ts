@@ -3,6 +3,7 @@ import { TypeCompiler } from '@sinclair/typebox/compiler'
 import { TransformDecodeError, Value } from '@sinclair/typebox/value'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
+import { isEntry } from '@contract/entries'
 import { WrongValue, type Read } from '@contract/fields'
 import type { Context } from './context'
 import { inOneStep } from './database'
@@ -94,20 +95,22 @@ export function actions(app: FastifyInstance, ctx: Context) {
 
     /** The same where a repetition does no harm, see `farmEdit`. */
     ownEdit<A extends Action>(action: A, handler: WriteHandler<A>) {
-      route(action, (input, request) => {
+      const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
         return inOneStep(ctx.db, () => handler(input(), who))
-      })
+      }
+      route(action, run, { changes: 'own' })
     },
 
     preparedWrite<A extends Action>(action: A, handler: PreparingHandler<A>) {
-      route(action, async (input, request) => {
+      const run = async (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
         const known = firstAnswer(ctx, who, request)
         if (known !== undefined) return known
         const step = await handler(input(), who)
         return once(ctx, who, request, step)
-      })
+      }
+      route(action, run, { changes: 'own' })
     },
 
     /** Adds to the farm's records: never by an observer, never without a farm. All or nothing, and once. */
@@ -133,11 +136,12 @@ export function actions(app: FastifyInstance, ctx: Context) {
 
     /** The owner's alone: sub-accounts and their history. */
     ownerOnly<A extends Action>(action: A, handler: WriteHandler<A>) {
-      route(action, (input, request) => {
+      const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
         if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
         return inOneStep(ctx.db, () => handler(input(), who))
-      })
+      }
+      route(action, run, isEntry(action.method, action.path) ? { changes: 'own' } : {})
     },
   }
 }

@@ -26,7 +26,8 @@ export function servePages(app: FastifyInstance, ctx: Context) {
     cacheControl: false,
     setHeaders(reply, file) {
       // Built files carry a digest in their names; pages and the manifest don't.
-      reply.header('cache-control', file.includes('/assets/') ? LASTING : 'no-cache')
+      if (!reply.getHeader('cache-control'))
+        reply.header('cache-control', file.includes('/assets/') ? LASTING : 'no-cache')
     },
   })
 
