@@ -8,13 +8,19 @@ import ts from 'typescript-eslint'
 const closed = (files, ...groups) => ({
   files,
   rules: {
-    'no-restricted-imports': ['error', { patterns: groups.map(([group, message]) => ({ group, message })) }],
+    'no-restricted-imports': [
+      'error',
+      { patterns: groups.map(([group, message, names]) => ({ group, message, ...names })) },
+    ],
   },
 })
 const backend = [['**/backend/**', '@backend/**'], 'Nothing imports the back-end.']
 const app = [['@/*', '**/app/**'], 'Pages are known by name alone.']
 const phone = [['@phone/*', '**/phone/**'], 'The phone belongs to the app.']
 const shell = [['@phone/shell/**', '**/phone/shell/**'], 'Pages use the page side of the phone.']
+const popups = [['vant'], 'A Panel has the back key by itself.', { importNames: ['Popup'] }]
+/** They lie over a window as a frame of their own, which the phone closes. */
+const ownFrames = ['app/**/*{Pop,POP,Picker}.vue']
 
 export default ts.config(
   { ignores: ['dist/', 'node_modules/', '.setup/', 'test-results/'] },
@@ -33,7 +39,8 @@ export default ts.config(
     },
   },
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
-  closed(['app/**'], backend, shell),
+  closed(['app/**'], backend, shell, popups),
+  closed([...ownFrames, 'app/parts/Panel.vue', 'app/framework/SampleScreen.vue'], backend, shell),
   closed(['phone/**'], backend, app),
   closed(['contract/**'], backend, app, phone),
   closed(['backend/**'], app, phone),

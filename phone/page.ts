@@ -100,12 +100,15 @@ export const alert = (title: string, text: string, button = '确定') =>
 export const confirm = (title: string, text: string, buttons = ['确定', '取消'], goesOn = 0) =>
   ask<number>('confirm', title, text, buttons, goesOn)
 
-/** Takes the back key over for this page's window or popover; null gives it back. */
-let onBack: (() => void) | null = null
-export function onBackKey(handler: (() => void) | null) {
-  if (!onBack && handler) follow(() => onBack?.(), 'takeBackKey')
-  if (onBack && !handler) tell('freeBackKey')
-  onBack = handler
+/** Takes the back key over for this page's window or popover, until what comes back is called. The latest has it. */
+const backKeys: (() => void)[] = []
+export function onBackKey(handler: () => void) {
+  if (!backKeys.length) follow(() => backKeys.at(-1)?.(), 'takeBackKey')
+  backKeys.push(handler)
+  return () => {
+    backKeys.splice(backKeys.indexOf(handler), 1)
+    if (!backKeys.length) tell('freeBackKey')
+  }
 }
 
 // The app and the device.

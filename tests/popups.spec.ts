@@ -79,3 +79,17 @@ test('a question takes one answer, however fast the fingers are', async ({ phone
   await expect(phone.on('QX_pig_BreedAdd/content').getByLabel('母猪耳标')).toHaveValue(tag!)
   await expect(question.getByRole('button', { name: '确定' })).toHaveCount(0)
 })
+
+test('back closes what lies open over a page before the page itself', async ({ phone }) => {
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_illnessRecord')
+  const records = phone.on('QX_illnessRecord/content')
+  const kinds = records.locator('.van-popup')
+  await phone.on('QX_illnessRecord').getByRole('button', { name: '筛选' }).click()
+  await expect(kinds).toBeVisible()
+  await phone.page.goBack()
+  await expect(kinds).toBeHidden()
+  await expect(records.getByRole('button', { name: '添加疾病' })).toBeVisible()
+  await phone.page.goBack()
+  await expect(phone.page.locator('iframe[data-page="QX_illnessRecord"]')).toHaveCount(0)
+})

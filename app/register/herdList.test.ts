@@ -110,7 +110,7 @@ it('closes an open filter by the back key, and the list by the next press', asyn
     return found
   })
   const takesKey = (taken: boolean) =>
-    vi.waitFor(() => expect(phone.onBackKey.mock.lastCall?.[0] instanceof Function).toBe(taken))
+    vi.waitFor(() => expect(phone.onBackKey.mock.results.at(-1)?.value).toHaveBeenCalledTimes(taken ? 0 : 1))
   titles[0].click()
   await takesKey(true)
   titles[1].click()

@@ -32,7 +32,7 @@ export const busyToast = vi.fn()
 export const closeToast = vi.fn()
 export const alert = vi.fn(async () => 0)
 export const confirm = vi.fn(async () => 0)
-export const onBackKey = vi.fn()
+export const onBackKey = vi.fn((_close: () => void): (() => void) => vi.fn())
 
 export const exitApp = vi.fn()
 export const restartApp = vi.fn()
