@@ -158,6 +158,17 @@ it('ticked sows go to the house that was chosen, and the list begins anew', asyn
   expect((await request(3)).body).toMatchObject({ pageIndex: 0 })
 })
 
+it('the searched ear tag stays when another list above has looked for other sows', async () => {
+  showHerd({ milestoneIdList: '4', EarTag1: 'M3' })
+  openList()
+  ;(await request(1)).give(answer([sow(3)]))
+  await shown('耳标:M3')
+  localStorage.removeItem('searchParam')
+  phone.onReturn.mock.lastCall![0]()
+  phone.onOutdated.mock.lastCall![0]()
+  expect((await request(2)).body).toMatchObject({ milestoneIdList: '4', EarTag1: 'M3' })
+})
+
 it('ticks stay when the list loads again by itself, but for sows that have left it', async () => {
   showHerd()
   openList()
