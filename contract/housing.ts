@@ -115,6 +115,8 @@ export const addBatchByType = post(
     avgWeight: Num,
     /** The heads that the form of a count began with: left as they were, none are booked. */
     shownQty: Maybe(Num),
+    /** The batch that it began with, 0 for an empty pen: what is there instead by now stays as it is. */
+    shownBatch: Maybe(Id),
     toLocType: Maybe(Num),
     /** Empty for a count. */
     date: Maybe(Text),

@@ -159,6 +159,23 @@ it('corrects a weight without bringing back pigs that died since the pen was ope
   await seen(() => expect(sent[1]).toMatchObject({ type: 2, qty: '31', shownQty: '31', avgWeight: '9' }))
 })
 
+it.each([
+  { were: 20, are: undefined, figures: ['', '', ''], shownBatch: 0 },
+  { were: undefined, are: 30, figures: ['30', '60', '8.5'], shownBatch: 31 },
+])(
+  'a pen that held $were pigs is counted as it is now, with $are',
+  async ({ were, are, figures, shownBatch }) => {
+    const now = are ? pigs(4, 120, { curQty: are }) : empty(4)
+    const sent = farm(({ action }) => ({ data: action === 'detailColumn' ? now : {} }))
+    openEntry({ _type: 2, ...(were && { _batchId: 7, _curQty: were, _avgAge: 90, _avgWeight: 30 }) })
+    const lines = ['当前数量', '当前日龄', '当前均重']
+    await seen(() => expect(lines.map(line => field(line).value)).toEqual(figures))
+    await type({ 当前数量: '5', 当前日龄: '50', 当前均重: '14' })
+    await press('保存')
+    await seen(() => expect(sent[1]).toMatchObject({ qty: '5', shownBatch }))
+  },
+)
+
 const litter = (infantId: number, days: number) => ({
   infantId,
   earTag: `A${infantId}`,

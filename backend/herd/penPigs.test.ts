@@ -170,6 +170,7 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
     avgAge: number | string = 50,
     avgWeight: number | string = 14,
     shownQty?: number,
+    shownBatch?: number,
   ) =>
     farm.user.post('/api/ep/addBatchByType', {
       type: 2,
@@ -178,6 +179,7 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
       avgAge,
       avgWeight,
       shownQty,
+      shownBatch,
       date: '',
     })
   expect((await count(0)).msg).toBe('空栏的数量不能为0')
@@ -193,6 +195,15 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 7, avgWeight: 16 })
   expect((await count(0, '', '')).data).toEqual({ isClear: 1 })
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
+
+  // Somebody else was there meanwhile: neither may sold pigs come back, nor bought ones be lost.
+  const changed = '该栏的猪已有变动，请重新填写'
+  expect((await count(7, 52, 17, 7, batchId)).msg).toBe(changed)
+  expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
+  await farm.buy('保育1', 30, 40, 12)
+  expect((await count(5, 50, 14, undefined, 0)).msg).toBe(changed)
+  expect((await count(7, 52, 17, 7, batchId)).msg).toBe(changed)
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 30, avgAge: 40, avgWeight: 12 })
 })
 
 it('refuses what the pens and their pigs do not allow', async () => {

@@ -72,9 +72,9 @@ function settle(ctx: Context, who: Who, id: number, day: string): BatchChange {
   return { data: { isClear: 1 } }
 }
 
-type PenEntry = Omit<Taken<typeof asked.addBatchByType>, 'toLocType' | 'shownQty'> & {
-  shownQty?: number | null
-}
+type Sent = Taken<typeof asked.addBatchByType>
+type PenEntry = Omit<Sent, 'toLocType' | 'shownQty' | 'shownBatch'> &
+  Partial<Pick<Sent, 'shownQty' | 'shownBatch'>>
 
 /** Pigs bought in, or the pen's figures set to what was counted. */
 export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
@@ -109,6 +109,8 @@ function buyIn(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
 function countPen(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const day = ctx.today()
   const there = batchIn(ctx, who.farm, pen)
+  if (input.shownBatch != null && input.shownBatch !== (there?.id ?? 0))
+    refuse('该栏的猪已有变动，请重新填写')
   // Others may have booked pigs out since the form was opened.
   const isRecount = !there || input.shownQty == null || input.qty !== input.shownQty
   const qty = isRecount ? whole(input.qty, 0, MOST) : there.cur

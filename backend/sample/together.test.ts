@@ -52,6 +52,19 @@ it('what two people enter at once counts once, and the second reads why', async 
       '该栏的猪已全部离开',
     ],
     [
+      'ep/addBatchByType',
+      () => {
+        const { id, pen_id, cur } = penned(BatchStage.Fattening)
+        return { type: 2, columnId: pen_id, qty: 0, shownQty: cur, shownBatch: id }
+      },
+      '该栏的猪已有变动',
+    ],
+    [
+      'ep/addBatchByType',
+      () => ({ type: 2, columnId: freePen(), qty: 5, avgAge: 40, avgWeight: 12, shownBatch: 0 }),
+      '该栏的猪已有变动',
+    ],
+    [
       'ep/addBatchByInfant',
       () => {
         const [{ id, live }] = litters(ctx, farm, { suckling: false, live: true })
