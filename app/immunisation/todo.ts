@@ -32,16 +32,20 @@ export interface CountedTodo extends ImmuneTodo {
 }
 
 /** What each confirmation tells of its to-do. */
-export const confirmationOf = ({ immuneId, immuneDate, expireDate, objType }: ImmuneTodo) => ({
+export const confirmationOf = ({ immuneId, immuneDate, expireDate, objType, objCount }: ImmuneTodo) => ({
   immuneId,
   immunePlanDate: immuneDate,
   expireDate,
   objType,
+  shownCount: objCount,
 })
+
+/** After a refusal others may have changed what is due. */
+export const reloadTodos = () => run({ window: 'QX_imTasklist', popover: 'content' }, 'freshImmTaskList')
 
 /** The calendar, the home tab and the list of to-dos show what is left. */
 export function todoHandled() {
   ExStorage.Remove('todoPiglsObj', 'fixEventConfirmProp', 'event_msg')
   publish('refreshTaskList')
-  run({ window: 'QX_imTasklist', popover: 'content' }, 'freshImmTaskList')
+  reloadTodos()
 }

@@ -219,6 +219,20 @@ describe('pigs in pens', () => {
     expect(await confirm((await todos())[0], { operType: 1, objCount: 0 })).toBe('done')
     expect([await todos(), await ask('v1/getImmuneRecList/3')]).toEqual([[], []])
   })
+
+  it.each([
+    { way: 'done', sent: { operType: 0, objCount: 40 } },
+    { way: 'given up', sent: { operType: 1, objCount: 0 } },
+  ])('pigs that became due while a to-do was open stay due when it is $way', async ({ sent }) => {
+    const { batch, planByAge, todos, confirm } = await farm()
+    batch('2026-05-10', 40)
+    await planByAge(NURSERY, '35')
+    const [{ objCount, ...todo }] = await todos()
+    batch('2026-05-10', 12)
+    const open = { ...sent, shownCount: objCount }
+    expect(await confirm(todo, open)).toBe('待免疫头数已增至52头，请返回列表重新打开')
+    expect(await todos()).toMatchObject([{ objCount: 52 }])
+  })
 })
 
 describe('the plan', () => {

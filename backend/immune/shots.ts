@@ -72,6 +72,7 @@ interface Confirmation {
   objIds: number[]
   objCount: number | null
   otherObjIds: number[]
+  shownCount?: number | null
 }
 
 /** Done or given up: either way what was due is due no more. */
@@ -83,11 +84,15 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
   const { item } = todo
   const day = checkDay(ctx, sent.immuneDate)
   const gaveUp = sent.operType === 1
+  const areNamed = !gaveUp && (item.kind === PigKind.Sow || item.kind === PigKind.Piglet)
+  // Those who became due while the form was open would be closed without their vaccine.
+  if (!areNamed && todo.heads > (sent.shownCount ?? Infinity))
+    refuse(`待免疫头数已增至${todo.heads}头，请返回列表重新打开`)
 
   let objects: ShotObject[]
   let given = 0
   if (gaveUp) objects = todo.objects.map(object => ({ ...object, given: false }))
-  else if (item.kind === PigKind.Sow || item.kind === PigKind.Piglet) {
+  else if (areNamed) {
     const got = new Set(sent.objIds)
     const spared = new Set(sent.otherObjIds)
     // What became due while the form was open is in neither list, and stays due.
