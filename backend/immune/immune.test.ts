@@ -63,7 +63,7 @@ async function farm() {
 
 describe('litters', () => {
   it('are due at their age, stay due until done or too late, and are confirmed once', async () => {
-    const { litter, planByAge, todos, confirm, counts, ask, setDay } = await farm()
+    const { litter, planByAge, todos, confirm, counts, ask, setDay, ctx } = await farm()
     const early = litter('A1', '2026-06-03', 10)
     const late = litter('A2', '2026-06-08', 12)
     litter('A3', '2026-05-29', 9) // today is the last of its ten days
@@ -113,6 +113,11 @@ describe('litters', () => {
         comments: '',
         immuneChirdObj: [{ days: 8, earTag: 'A2', room: '保育1舍', objQty: 12 }],
       },
+    })
+    // A farrowing that was entered by mistake.
+    ctx.db.prepare("update event set void = 1 where kind = 'farrow' and litter_id = ?").run(early.id)
+    expect(await ask(`v1/getImmuneRecDetail/${record.recId}`)).toMatchObject({
+      notExcept: { immuneChirdObj: [{ days: 13, earTag: 'A1', objQty: 10 }] },
     })
   })
 })

@@ -217,23 +217,10 @@ export function immuneRecord(ctx: Context, farm: number, id: number | null) {
   const shot = ctx.db.prepare('select * from shot where id = ? and farm = ?').get(id, farm) as
     ShotRow | undefined
   if (!shot) refuse('没有找到该免疫记录')
-  const objects = (given: number) =>
-    ctx.db.prepare('select obj_id id, qty from shot_obj where shot_id = ? and given = ?').all(id, given) as {
-      id: number
-      qty: number
-    }[]
-
   const part = (given: number) => ({
     objCount: given ? shot.given : shot.spared,
-    earTag: shot.kind === PigKind.Sow ? tags(ctx, objects(given)).join(',') : '',
-    immuneChirdObj:
-      shot.kind === PigKind.Piglet
-        ? objects(given).map(({ id, qty }): ImmunisedLitter => {
-            const [litter] = litters(ctx, farm, { id })
-            const days = Math.max(daysBetween(litter.born_on, shot.day), 0)
-            return { days, earTag: litter.tag, room: litter.house_name, objQty: qty }
-          })
-        : [],
+    earTag: shot.kind === PigKind.Sow ? tags(ctx, id, given).join(',') : '',
+    immuneChirdObj: shot.kind === PigKind.Piglet ? immunisedLitters(ctx, farm, id, given) : [],
   })
   return {
     notExcept: { ...part(1), supplierCorpName: shot.vendor, operatorName: shot.operator },
@@ -241,8 +228,26 @@ export function immuneRecord(ctx: Context, farm: number, id: number | null) {
   }
 }
 
-const tags = (ctx: Context, sows: { id: number }[]) =>
+const tags = (ctx: Context, shot: number | null, given: number) =>
   ctx.db
-    .prepare('select tag from sow where id in (select value from json_each(?)) order by length(tag), tag')
+    .prepare(
+      `select tag from sow where id in (select obj_id from shot_obj where shot_id = ? and given = ?)
+         order by length(tag), tag`,
+    )
     .pluck()
-    .all(JSON.stringify(sows.map(sow => sow.id))) as string[]
+    .all(shot, given) as string[]
+
+/** Also those whose farrowing was taken back since, and which no list shows any more. */
+function immunisedLitters(ctx: Context, farm: number, shot: number | null, given: number): ImmunisedLitter[] {
+  const rows = ctx.db
+    .prepare(
+      `select l.id, max(julianday(shot.day) - julianday(f.day), 0) days, tag earTag, o.qty objQty
+         from shot_obj o join shot on shot.id = shot_id join litter l on l.id = obj_id
+         join sow s on s.id = l.sow_id join event f on f.id = farrow_id
+         where shot_id = ? and o.given = ? order by o.id`,
+    )
+    .all(shot, given) as (Omit<ImmunisedLitter, 'room'> & { id: number })[]
+  const known = litters(ctx, farm, { ids: rows.map(({ id }) => id) })
+  const rooms = new Map(known.map(litter => [litter.id, litter.house_name]))
+  return rows.map(({ id, ...litter }) => ({ ...litter, room: rooms.get(id) ?? '' }))
+}
