@@ -143,6 +143,22 @@ describe('sows', () => {
     expect(await todos()).toMatchObject([{ immuneType: 3, immuneDate: '2026-10-28' }])
   })
 
+  it('are due like other pigs when they are new to the farm, but not for what they had before a new start', async () => {
+    const { sow, write, planForSows, todos, ctx } = await farm()
+    await planForSows('100', 0)
+    await planForSows('5', 1)
+    sow('N1', Stage.Pregnant, '2026-03-01', TODAY)
+    const gilt = sow('N2', Stage.Lactating, '2026-06-08')
+    write({ kind: 'farrow', day: '2026-06-08', sow_id: gilt })
+    expect(await todos()).toMatchObject([
+      { immuneType: 3, immuneDate: '2026-06-09', objCount: 1 },
+      { immuneType: 4, immuneDate: '2026-06-13', objCount: 1 },
+    ])
+    const event = write({ kind: 'stage', day: TODAY, sow_id: gilt, stage: Stage.Gilt })
+    ctx.db.prepare('update sow set fresh_from = ? where id = ?').run(event, gilt)
+    expect(await todos()).toMatchObject([{ immuneType: 3 }])
+  })
+
   it('are all due on a yearly day, those who come later from the next year on', async () => {
     const { sow, planYearly, todos, confirm, counts, setDay, ask } = await farm()
     const old = sow('C1', Stage.Gilt, '2025-01-01')

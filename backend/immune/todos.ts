@@ -98,8 +98,8 @@ function farrowings(ctx: Context, farm: number, since: string) {
 function farrowingsSince(ctx: Context, farm: number, since: string) {
   const all = ctx.db
     .prepare<[number, string], Farrowing>(
-      `select sow_id, id, day from event
-         where farm = ? and kind = 'farrow' and day >= ? and void = 0 order by day, id`,
+      `select sow_id, e.id, day from event e join sow s on s.id = sow_id
+         where e.farm = ? and kind = 'farrow' and day >= ? and void = 0 and e.id > fresh_from order by day, e.id`,
     )
     .raw()
     .all(farm, since)
@@ -108,10 +108,6 @@ function farrowingsSince(ctx: Context, farm: number, since: string) {
 
 function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[] {
   const { sows } = herdOf(ctx, farm)
-  // What fell due before she was typed in was her former owner's business.
-  const ours = (sow: Sow | undefined, basis: number, day: string) =>
-    sow && sow.entered <= day ? { id: sow.id, basis, day, heads: 1 } : null
-
   if (item.type === PlanType.Pregnancy)
     return counted(
       item,
@@ -119,7 +115,7 @@ function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last:
       last,
       sows.values(),
       sow => sow.pregnantSince,
-      (sow, day) => ours(sow, sow.pregnancy, day),
+      (sow, day) => ({ id: sow.id, basis: sow.pregnancy, day, heads: 1 }),
     )
   if (item.type === PlanType.Farrowing)
     return counted(
@@ -128,14 +124,16 @@ function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last:
       last,
       farrowings(ctx, farm, addDays(first, -item.days!)).values(),
       ([, , day]) => day,
-      ([sow, event], day) => ours(sows.get(sow), event, day),
+      ([id, event], day) => (sows.has(id) ? { id, basis: event, day, heads: 1 } : null),
     )
   const year = Number(ctx.today().slice(0, 4))
   const isOver = yearlyDay(item.month_day!, year) <= ctx.today()
   return (isOver ? [year, year + 1] : [year - 1, year]).flatMap(basis => {
     const day = yearlyDay(item.month_day!, basis)
     if (day < first || day > last) return []
-    return [...sows.values()].map(sow => ours(sow, basis, day)).filter(object => object !== null)
+    // Who came later takes part from the next year on.
+    const there = [...sows.values()].filter(({ entered }) => entered <= day)
+    return there.map(({ id }) => ({ id, basis, day, heads: 1 }))
   })
 }
 
