@@ -99,7 +99,8 @@ export function confirmTodos(
   for (const { pigId, todoId } of input.obj) {
     if (kind === Due.EndNursery) {
       const batch = batches(ctx, who.farm, { id: pigId })[0] ?? refuse('请选择栏')
-      named(batch.code, () => {
+      // As the forms show it, without the day.
+      named(batch.code.slice(batch.code.indexOf('-') + 1), () => {
         const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
         if (batch.closed_on || duty.kind !== kind || duty.todoId !== todoId) refuseDone(batch.id)
         const { finishType: type, transferColId: penId, finishWeight: weight } = readFinish(sent)

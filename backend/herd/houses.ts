@@ -177,7 +177,7 @@ const insertPen = (ctx: Context, house: number, name: string) =>
 export function addHouse(ctx: Context, farm: number, input: Taken<typeof asked.addLocColumns>) {
   const type = whole(input.locType, HouseType.Gilts, HouseType.Growing, '栋舍类型')
   const name = freeHouseName(ctx, farm, type, input.roomId)
-  const pens = holdsBatches(type) ? whole(input.colsQty, 0, 100) : 0
+  const pens = holdsBatches(type) ? whole(input.colsQty, 0, 100, '默认栏数（最多100栏）') : 0
   const { lastInsertRowid } = ctx.db
     .prepare('insert into house (farm, type, name) values (?, ?, ?)')
     .run(farm, type, name)
