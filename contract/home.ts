@@ -87,6 +87,8 @@ export interface TodoBatchRow {
   batchId: number
   batchCode: string
   colId: number
+  /** The day on which the pigs came into the pen, and their days in nursery or fattening. */
+  createDate: string
   createDays: number
   days: number
   currNumber: number

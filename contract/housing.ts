@@ -35,11 +35,12 @@ export interface PenWithBatch extends PenPlace {
   isNewBatch: false
   batchId: number
   batchCode: string
+  /** The day on which the pigs came into the pen, or the first of them. */
   createDate: string
   avgAge: number
   /** Mean weight at the start of the stage. */
   avgWeight: number
-  /** Mean weight expected at its end. */
+  /** Mean weight expected at its end, never less than that. */
   weightMean: number
   milstoneId: number
   milstoneName: string

@@ -83,7 +83,7 @@ export interface PenPigs {
   _avgWeight: number
   _weightMean: number
   _milstoneId: number
-  /** The day from which the pigs have been here. */
+  /** The whole day on which they came, or the first of them. */
   _createDate: string
   _expEndDate: string
   _endRemainDay: number

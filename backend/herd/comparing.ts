@@ -121,6 +121,9 @@ async function housesAndPens(user: User): Promise<Compared[]> {
         pen.totalQty,
         pen.curQty + pen.deadQty + pen.saleQty + pen.transferQty,
       )
+      const codedDay = Number(pen.batchCode.split('-')[0])
+      add(`first day in pen ${pen.colName}`, Number(pen.createDate.slice(2).replaceAll('-', '')), codedDay)
+      add(`grown in pen ${pen.colName}`, pen.weightMean, Math.max(pen.weightMean, pen.avgWeight))
     }
   }
   return compared

@@ -78,9 +78,11 @@ function houseRows(ctx: Context, farm: number, stage?: number): HouseRow[] {
   return rows
 }
 
-/** Mean weight that the pigs should have at the end of their stage. */
-export const endWeight = (days: CycleDays, stage: number) =>
-  Number((stage === BatchStage.Nursery ? days.nursery_days * 0.35 : days.fatten_days * 0.65).toFixed(2))
+/** Mean weight that the pigs should have at the end of their stage: no less than at its start. */
+export function endWeight(days: CycleDays, { stage, weight }: BatchNow) {
+  const usual = stage === BatchStage.Nursery ? days.nursery_days * 0.35 : days.fatten_days * 0.65
+  return Number(Math.max(usual, weight).toFixed(2))
+}
 
 const place = (pen: Pen) => ({
   colId: pen.id,
@@ -99,11 +101,10 @@ function penWithBatch(ctx: Context, days: CycleDays, pen: Pen, batch: BatchNow):
     isNewBatch: false,
     batchId: batch.id,
     batchCode: batch.code,
-    // The house's page counts the days of nursery or fattening from here, as the to-dos do.
-    createDate: batch.stage_on,
+    createDate: batch.opened_on,
     avgAge: daysBetween(batch.born_on, ctx.today()),
     avgWeight: Number(batch.weight.toFixed(2)),
-    weightMean: endWeight(days, batch.stage),
+    weightMean: endWeight(days, batch),
     milstoneId: batch.stage,
     milstoneName: batchStageName(batch.stage),
     totalQty: batch.total,

@@ -40,14 +40,14 @@ async function pigFarm(today = '2026-06-01') {
     pens,
     pen: async (name: string) =>
       (await user.get(`/api/pigrecord/detailColumn?colId=${pens[name]}&`)).data as PenWithBatch,
-    buy: (name: string, qty: number, avgAge: number, avgWeight: number) =>
+    buy: (name: string, qty: number, avgAge: number, avgWeight: number, date = back.ctx.today()) =>
       user.post('/api/ep/addBatchByType', {
         type: 1,
         columnId: pens[name],
         qty,
         avgAge,
         avgWeight,
-        date: back.ctx.today(),
+        date,
       }),
     async move(from: string, to: string, qty: number, change = {}) {
       const { batchId } = (await user.get(`/api/pigrecord/detailColumn?colId=${pens[from]}`)).data
@@ -228,6 +228,7 @@ it('refuses what the pens and their pigs do not allow', async () => {
   const refusals: [Promise<{ result: number; msg: string }>, string][] = [
     [farm.buy('保育1', 5, 71, 8), '日龄不符合该栏的阶段'],
     [farm.buy('育肥1', 5, 69, 8), '日龄不符合该栏的阶段'],
+    [farm.buy('保育1', 5, 20, 8, '2026-02-01'), '日期与其他记录不符'],
     [farm.buy('保育1', 0, 30, 8), '请填写正确的数量'],
     [farm.buy('保育1', 5, 30, 1000), '请填写正确的重量'],
     [farm.buy('没有', 5, 30, 8), '没有找到该栏'],

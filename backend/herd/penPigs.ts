@@ -4,12 +4,22 @@ import type { GuideFailure } from '@contract/herd'
 import * as asked from '@contract/housing'
 import type { BatchChange } from '@contract/housing'
 import type { Context } from '../core/context'
-import { dayNumber } from '../core/dates'
+import { dayNumber, dayOf, daysBetween } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { copyLitterShots, copyShots } from '../immune/shots'
-import { checkBatchDay, checkDay, kilos, mustBatch, mustPen, reason, whole, type Pen } from './checks'
+import {
+  OTHER_RECORDS,
+  checkBatchDay,
+  checkDay,
+  kilos,
+  mustBatch,
+  mustPen,
+  reason,
+  whole,
+  type Pen,
+} from './checks'
 import { addHouse, addPen, houses, isPenName, pensIn } from './houses'
 import { batches, type BatchNow } from '../model/batches'
 import { cycleDays } from '../model/duties'
@@ -34,12 +44,19 @@ function batchCode(day: string, pen: Pen) {
 }
 
 interface Pigs {
-  stage: number
-  stageOn: string
+  /** Left out, the stage is that of the house, and began at its usual age. */
+  stage?: number
+  stageOn?: string
   qty: number
   /** Mean birth day as a number with its fraction. */
   born: number
   weight: number
+}
+
+function usualStart(ctx: Context, who: Who, stage: number, day: string, born: number) {
+  const { weaning_days, nursery_days } = cycleDays(ctx, who.farm)
+  const age = stage === BatchStage.Nursery ? weaning_days : nursery_days
+  return dayOf(Math.min(born + age, dayNumber(day)))
 }
 
 /**
@@ -49,12 +66,13 @@ interface Pigs {
 function receive(ctx: Context, who: Who, pen: Pen, day: string, pigs: Pigs) {
   const there = batchIn(ctx, who.farm, pen)
   if (!there) {
+    const { stage = stageIn(pen.house_type), stageOn = usualStart(ctx, who, stage, day, pigs.born) } = pigs
     const { lastInsertRowid } = ctx.db
       .prepare(
         `insert into batch (farm, pen_id, code, stage, stage_on, opened_on, born_on, weight)
            values (?, ?, ?, ?, ?, ?, ?, ?)`,
       )
-      .run(who.farm, pen.id, batchCode(day, pen), pigs.stage, pigs.stageOn, day, pigs.born, pigs.weight)
+      .run(who.farm, pen.id, batchCode(day, pen), stage, stageOn, day, pigs.born, pigs.weight)
     return { id: Number(lastInsertRowid), isNew: true }
   }
   const mean = (before: number, added: number) =>
@@ -90,18 +108,14 @@ function buyIn(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const there = batchIn(ctx, who.farm, pen)
   if (there) {
     const { nursery_days, fatten_days } = cycleDays(ctx, who.farm)
-    const fits =
+    const fits = (age: number) =>
       there.stage === BatchStage.Nursery ? age <= nursery_days : age >= nursery_days && age <= fatten_days
-    if (!fits) refuse('日龄不符合该栏的阶段')
+    if (!fits(age)) refuse('日龄不符合该栏的阶段')
+    // A wrong turn of the date wheel would make the whole pen older.
+    if (!fits(age + daysBetween(day, ctx.today()))) refuse(OTHER_RECORDS)
   }
   const born = dayNumber(day) - age
-  const batch = receive(ctx, who, pen, day, {
-    stage: stageIn(pen.house_type),
-    stageOn: day,
-    qty,
-    born,
-    weight,
-  })
+  const batch = receive(ctx, who, pen, day, { qty, born, weight })
   addEvent(ctx, who, { kind: 'buy', day, to_id: batch.id, qty, weight, result: age })
   return { data: { isClear: 0 } }
 }
@@ -123,8 +137,7 @@ function countPen(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChang
   const weight = kilos(input.avgWeight)
   if (there)
     ctx.db.prepare('update batch set born_on = ?, weight = ? where id = ?').run(born, weight, there.id)
-  const { id } =
-    there ?? receive(ctx, who, pen, day, { stage: stageIn(pen.house_type), stageOn: day, qty, born, weight })
+  const { id } = there ?? receive(ctx, who, pen, day, { qty, born, weight })
   addEvent(ctx, who, { kind: 'adjust', day, to_id: id, qty: qty - (there?.cur ?? 0), weight })
   return { data: { isClear: 0 } }
 }
@@ -230,15 +243,12 @@ export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): Batch
     return settle(ctx, who, batch.id, day)
   }
   ctx.db
-    .prepare('update batch set stage = ?, stage_on = ?, weight = ?, pen_id = ?, code = ? where id = ?')
-    .run(
-      BatchStage.Fattening,
-      day,
-      weight,
-      pen?.id ?? batch.pen_id,
-      pen ? batchCode(day, pen) : batch.code,
-      batch.id,
-    )
+    .prepare('update batch set stage = ?, stage_on = ?, weight = ? where id = ?')
+    .run(BatchStage.Fattening, day, weight, batch.id)
+  if (pen)
+    ctx.db
+      .prepare('update batch set pen_id = ?, code = ?, opened_on = ? where id = ?')
+      .run(pen.id, batchCode(day, pen), day, batch.id)
   return { data: { isClear: 0 } }
 }
 

@@ -117,16 +117,17 @@ it('lists the longest overdue first, also when the page still shows yesterday', 
 
 it('pigs whose nursery is ended from the calendar leave it, and stand there again when they can be sold', async () => {
   const farm = await newFarm('2026-06-10')
-  const pen = { type: 3, colName: '保育1栏', count: 20, avgdays: 70, avgWeight: 20 }
+  const pen = { type: 3, colName: '保育1栏', count: 20, avgdays: 70, avgWeight: 29 }
   await farm.user.post('/api/pigrecord/addBatchGuide', { batchPigs: [pen] })
   farm.setDay(TODAY)
   const [todo] = (await farm.items(130, TODAY)).batchList!
-  expect(todo).toMatchObject({ days: 75, currNumber: 20, expectFinishDate: '2026-06-10', weightMean: 24.5 })
+  expect(todo).toMatchObject({ days: 75, currNumber: 20, expectFinishDate: '2026-06-10', weightMean: 29 })
+  expect(todo, 'weaned at 21 days').toMatchObject({ createDate: '2026-06-10', createDays: 54 })
   const confirm = () =>
     farm.user.post('/api/ep/eventProcess', {
       pigfixeventId: '130',
       obj: [{ pigId: todo.batchId, todoId: todo.todoitemId }],
-      confirmPropResult: JSON.stringify({ finishType: '45', transferColId: todo.colId, finishWeight: '26' }),
+      confirmPropResult: JSON.stringify({ finishType: '45', transferColId: todo.colId, finishWeight: '30' }),
       eventOccurDate: TODAY,
     })
   expect(await confirm()).toMatchObject({ result: 1, pigList: `${todo.batchId},` })
@@ -135,9 +136,9 @@ it('pigs whose nursery is ended from the calendar leave it, and stand there agai
 
   farm.setDay('2026-08-01')
   const [ready] = (await farm.items(140, '2026-09-08')).batchList!
-  expect(ready).toMatchObject({ batchId: todo.batchId, createDays: 47, startWeight: 26 })
+  expect(ready).toMatchObject({ batchId: todo.batchId, createDays: 47, startWeight: 30 })
   const inPen = await farm.user.get(`/api/pigrecord/detailColumn?colId=${ready.colId}`)
-  expect(inPen.data.createDate, 'fattening since').toBe(TODAY)
+  expect(inPen.data.createDate, 'in this pen since').toBe('2026-06-10')
 })
 
 it('a day without work has nothing but a "0", and a farm without animals nothing but zeros', async () => {
