@@ -63,10 +63,11 @@ it.each<{ asker: PenAsker; offer: object; house?: string; shown: string[]; choic
   const sent = farm(twoHouses)
   usePenChooser(asker, vi.fn())(offer)
   open(QX_houseCol_columnlist_content)
-  if (house) {
-    await vi.waitFor(() => press(house))
-    press(house)
-  }
+  if (house)
+    await vi.waitFor(() => {
+      void press(house)
+      void press(house)
+    })
   await seen(...shown)
   expect(sent.filter(({ action }) => action === 'listColumns')).toHaveLength(1)
   document.querySelector<HTMLElement>('[role=radio]')!.click()
