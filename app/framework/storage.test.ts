@@ -37,7 +37,7 @@ it.each([undefined, '', '{broken', '{}', '[null]'])(
 )
 
 describe('what the phone keeps', () => {
-  const kept = { platform: '1', historyarr: '{}', sowPigData: '[{}]', needBornData: '{}' }
+  const kept = { platform: '1', historyarr: '{}', sowPigData: '[{}]', signData: '{}', needBornData: '{}' }
   const left = () => Object.keys(kept).filter(key => localStorage.getItem(key) !== null)
   beforeEach(() => {
     Exconfig.SaveConfigData(reply)
@@ -47,10 +47,10 @@ describe('what the phone keeps', () => {
   const logIn = (userId: number) => Exconfig.SaveConfigData({ ...reply, userId })
 
   it.each([
-    ['the app was ended on the way to a form', () => forget('handOver'), 3],
-    ['the same user logs in after an expired session', () => logIn(5), 4],
-    ['the user logs out: the half-entered herd goes, the searched ear tags stay', logOut, 2],
-    ['the same user comes back', () => (logOut(), logIn(5)), 2],
+    ['the app was ended on the way to a form', () => forget('handOver'), 4],
+    ['the same user logs in after an expired session', () => logIn(5), 5],
+    ['the user logs out: searched ear tags and the half-entered herd stay', logOut, 3],
+    ['the same user comes back', () => (logOut(), logIn(5)), 3],
     ['another one logs in', () => logIn(6), 1],
     ['another one comes after the log-out', () => (logOut(), logIn(6)), 1],
   ])('%s', (_, happens, count) => {

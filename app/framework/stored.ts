@@ -199,14 +199,14 @@ export const keys = {
   forSelectCol: handOver(),
 
   // Import of a herd: drafts stay until they are sent
-  draftFarms: session(), // whose drafts these are, and those of the account's other farms
-  unheardImport: session(), // what was sent without an answer
-  sowPigData: session(),
-  sowKindType: session(),
-  childCareData: session(),
-  childCareCount: session(),
-  fattenData: session(),
-  fattenCount: session(),
+  draftFarms: account(), // whose drafts these are, and those of the account's other farms
+  unheardImport: account(), // what was sent without an answer
+  sowPigData: account(),
+  sowKindType: account(),
+  childCareData: account(),
+  fattenData: account(),
+  childCareCount: handOver(),
+  fattenCount: handOver(),
   toCommitData: handOver(),
   addFailData: handOver(),
   detailType: handOver(),

@@ -1,10 +1,10 @@
 /** The herd as it is typed in. It stays on the phone, also while the app is closed, until the farm has taken it. */
 import { currentFarm, ExStorage, read, write } from '@/framework/storage'
-import { isComplete, kinds, sowKinds, type DraftKey, type Entry, type GuideSow } from './kinds'
+import { isComplete, kinds, sowKinds, upToDate, type DraftKey, type Entry, type GuideSow } from './kinds'
 
 const DRAFTS = ['sowPigData', 'childCareData', 'fattenData'] as const
 
-export const readDraft = <E extends Entry = Entry>(key: DraftKey) => read<E[]>(key) ?? []
+export const readDraft = <E extends Entry = Entry>(key: DraftKey) => (read<E[]>(key) ?? []).map(upToDate)
 export function keepDraft(key: DraftKey, entries: Entry[]) {
   if (entries.length) write(key, entries)
   else ExStorage.Remove(key)

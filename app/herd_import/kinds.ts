@@ -1,5 +1,6 @@
 /** What is asked of each kind of sow and pen, and the pages that ask it. */
 import { PigKind, Stage } from '@contract/codes'
+import { minusDate, PUB_DateDiff, today } from '@/framework/dates'
 
 export type SowStage = 1 | 3 | 4 | 6
 export type PenType = 3 | 4
@@ -19,7 +20,10 @@ export interface GuideSow {
   stateDays: string
   birthTimes: string
   childData: Litter
+  /** The day that her days are counted from. */
   stateDate?: string
+  /** Position among all tags of the import. */
+  fatherIndex?: number
   /** Why the farm refused the entry, until it is changed. */
   failMsg?: string
 }
@@ -30,6 +34,8 @@ export interface GuidePen {
   count: string | 0
   avgdays: string | 0
   avgWeight: string | 0
+  /** The mean day of birth. */
+  stateDate?: string
   failMsg?: string
 }
 export type Entry = GuideSow | GuidePen
@@ -187,11 +193,24 @@ const holder = (entry: Entry, name: Figure) =>
     string | 0 | undefined
   >
 export const figureOf = (entry: Entry, name: Figure) => String(holder(entry, name)[name] ?? '')
-export function setFigure(entry: Entry, name: Figure, text: string) {
-  if (figureOf(entry, name) !== text) delete entry.failMsg
-  holder(entry, name)[name] = text
-}
 export const isFilled = (entry: Entry, name: Figure) => Boolean(holder(entry, name)[name])
+export function setFigure(entry: Entry, name: Figure, text: string) {
+  if (holder(entry, name)[name] === text) return
+  delete entry.failMsg
+  holder(entry, name)[name] = text
+  if (name === daysOf(entry)) entry.stateDate = text && minusDate(today(), text)
+}
+
+const daysOf = (entry: Entry) => (isPen(entry) ? 'avgdays' : 'stateDays')
+/** Days go on while a draft waits; the day that they are counted from stays. */
+export function upToDate<E extends Entry>(entry: E): E {
+  const name = daysOf(entry)
+  const days = figureOf(entry, name)
+  if (!isFilled(entry, name)) return { ...entry, stateDate: '' }
+  const stateDate = entry.stateDate || minusDate(today(), days)
+  const now = Math.max(0, PUB_DateDiff(today(), stateDate, true))
+  return { ...entry, stateDate, [name]: now === Number(days) ? days : String(now) }
+}
 
 /** More piglets live than were born. */
 export function hasTooManyLive(entry: Entry) {
