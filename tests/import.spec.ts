@@ -71,8 +71,11 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
   await expect(feeding.getByText('正在录入第1头')).toBeVisible()
   for (let sow = 1; sow <= 10; sow++) await press(phone, 'sow_feedingnew', ...lactating, '下一条')
 
-  // The app is closed and opened again.
-  await phone.enter()
+  // Somebody else needs the phone, and the app is closed.
+  await phone.openWindow('QX_userset')
+  await phone.on('QX_userset').getByText('注销').click()
+  await phone.press('确定')
+  await phone.signIn('13800000001')
   await (await openImport(phone)).getByRole('button', { name: '基本数据录入' }).click()
   await phone.press('确定')
   const preview = phone.on('datacommit')

@@ -1,9 +1,9 @@
 /** Gathers what was typed in for the preview, and sends it from there. */
 import { closeWindow, confirm, openWindow, openWindowAfresh, toast } from '@phone/page'
 import { ExStorage, write } from '@/framework/storage'
-import { commit, pens, sows, together, type Refused } from './commit'
+import { commit, hearOut, pens, sows, together, type Failures, type Outcome } from './commit'
 import { readDraft } from './draft'
-import { isOf, sowKinds, type GuidePen, type GuideSow, type Kind } from './kinds'
+import { isOf, isPen, sowKinds, type Entry, type GuidePen, type GuideSow } from './kinds'
 
 /** What the preview is opened with, under `toCommitData`. */
 export interface Gathered {
@@ -11,8 +11,11 @@ export interface Gathered {
   otherData: GuidePen[]
 }
 /** What `addFailure` shows, under `addFailData`. */
-export interface FailData extends Partial<Refused> {
+export interface FailData {
   reqDataCount: number
+  failInfant?: Failures
+  failSowPig?: Failures
+  failOtherPig?: Failures
 }
 
 /** Pages below the preview, in which its entries were typed. */
@@ -65,16 +68,25 @@ export const bizDataHandle = {
     for (const window of ASKING) closeWindow(window)
   },
 
-  /** False while something is left to be sent again from the preview; otherwise the page with the result opens. */
-  async commit(kinds: Kind[]) {
-    const answers = await Promise.all([commit(sows, kinds), commit(pens, kinds)])
-    const outcomes = answers.filter(answer => answer !== null)
-    const accepted = outcomes.filter(({ came }) => came === 'accepted')
-    if (!accepted.length || outcomes.some(({ came }) => came === 'refused')) return false
-    const { count, refused } = together(accepted)
-    const isWhole = Object.values(refused).every(list => !list.length)
-    if (!isWhole) write('addFailData', { ...refused, reqDataCount: count } satisfies FailData)
-    openWindow(isWhole ? 'addSucc' : 'addFailure')
-    return true
+  /** False while something is left to be sent again from the preview. */
+  async commit(sowType: string, shown: Entry[]) {
+    const [ofPens, ofSows] = [shown.filter(isPen), shown.filter(entry => !isPen(entry))]
+    return end(await Promise.all([commit(sows, sowType, ofSows), commit(pens, '', ofPens)])) === 'shown'
   },
+
+  /** Entries whose answer was lost may have been booked, and would be typed in once more. */
+  hearOut: async () => end(await Promise.all([hearOut(sows), hearOut(pens)])),
+}
+
+/** Opens the page with the result. "open": a request was refused as a whole, or nothing was answered. */
+function end(answers: (Outcome | null)[]): 'nothing' | 'open' | 'shown' {
+  const outcomes = answers.filter(answer => answer !== null)
+  if (!outcomes.length) return 'nothing'
+  const accepted = outcomes.filter(({ came }) => came === 'accepted')
+  if (!accepted.length || outcomes.some(({ came }) => came === 'refused')) return 'open'
+  const { count, refused } = together(accepted)
+  const isWhole = Object.values(refused).every(list => !list.length)
+  if (!isWhole) write('addFailData', { ...refused, reqDataCount: count } satisfies FailData)
+  openWindow(isWhole ? 'addSucc' : 'addFailure')
+  return 'shown'
 }

@@ -2,11 +2,11 @@
 import type { Reply } from '@contract/action'
 import type { addPigGuide, ListPigVariety } from '@contract/herd'
 import type { addBatchGuide } from '@contract/housing'
-import type { HttpRequest } from '@phone/http'
+import { send, type HttpRequest } from '@phone/http'
 import { confirm, openWindow, toast } from '@phone/page'
 import { ExLoader } from '@/framework/loader'
 import { connectFail, recordRequest } from '@/framework/messages'
-import { parsed, plainRequest, type AnswerText, type AnyReply } from '@/framework/requests'
+import { parsed, type AnswerText, type AnyReply } from '@/framework/requests'
 import { APP_ID, settings } from '@/framework/settings'
 import { currentFarm, environmentOf, ExStorage, read } from '@/framework/storage'
 
@@ -23,6 +23,18 @@ interface PostRecord {
 
 export const REPEAT_MS = 1000
 const counted = () => parseInt(ExStorage.Get('reqCount')) || 0
+/** Requests of this page alone. All windows share the count, so a page that closes takes its own ones off. */
+let ours = 0
+addEventListener('pagehide', () => ours && ExStorage.Set('reqCount', Math.max(0, counted() - ours)))
+
+/** An empty answer, or the page of another server, has no result. */
+export function answerIn<A extends AnyReply>(text: AnswerText<A>): Partial<A> {
+  try {
+    return parsed(text) ?? {}
+  } catch {
+    return {}
+  }
+}
 
 export const command = {
   /** Each operation says whether it has sent: a repeated request is dropped, and nobody hears of it again. */
@@ -46,7 +58,7 @@ export const command = {
   },
   /** 1 for an accepted request. Otherwise the user has been told why. */
   IsSuccess(text: AnswerText<AnyReply>) {
-    const { result, msg } = parsed(text)
+    const { result, msg } = answerIn(text)
     if (result === -1) void command.openToLogin()
     else if (result !== 1) toast(msg || '数据请求失败,请重试')
     return result
@@ -62,9 +74,11 @@ export const command = {
   shadeShow() {
     ExLoader.Show()
     ExStorage.Set('reqCount', counted() + 1)
+    ours++
   },
   shadeHide() {
-    ExStorage.Set('reqCount', counted() - 1)
+    ExStorage.Set('reqCount', ExStorage.Get('reqCount') ? counted() - 1 : 0)
+    ours--
     if (counted() <= 0) ExLoader.Hide()
   },
   connectFail,
@@ -74,11 +88,10 @@ export const command = {
 function request<A>({ headers, ...more }: HttpRequest, success: Success<A>, failure: Failure) {
   if (command.isGivupRequest(more.address)) return false
   command.shadeShow()
-  plainRequest<A>(
-    { ...more, headers: { ...headers, appId: APP_ID }, timeout: 20_000 },
-    answer => {
+  send({ ...more, headers: { ...headers, appId: APP_ID }, timeout: 20_000 }).then(
+    text => {
       command.shadeHide()
-      success(answer)
+      success(text)
     },
     () => {
       command.shadeHide()

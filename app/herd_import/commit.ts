@@ -3,10 +3,10 @@ import type { GuideFailure } from '@contract/herd'
 import { newNumber } from '@phone/http'
 import { inform } from '@/framework/messages'
 import { parsed, type AnswerText, type AnyReply } from '@/framework/requests'
-import { ExStorage, ifRoom, read, write } from '@/framework/storage'
-import { command, NetWOrk, REPEAT_MS } from './command'
+import { ifRoom, read, write } from '@/framework/storage'
+import { answerIn, command, NetWOrk, REPEAT_MS } from './command'
 import { keepDraft, readDraft } from './draft'
-import { isComplete, isPen, penKinds, sowKinds, type DraftKey, type Entry, type Kind } from './kinds'
+import { isPen, upToDate, type DraftKey, type Entry } from './kinds'
 
 interface Sending {
   number: string
@@ -14,13 +14,19 @@ interface Sending {
   sowType: string
   entries: Entry[]
 }
-type Failures = Partial<Record<'failPig' | 'failInfant' | 'failobj', GuideFailure[]>>
-type Answer = AnyReply & { data: Failures }
+/** A back-end may leave out which entry of the list is meant. */
+export type Failure = Omit<GuideFailure, 'index'> & { index?: number }
+/** An empty list may also come as an empty text or not at all. */
+export type Failures = Failure[] | string | null
+type Answer = AnyReply & { data?: Partial<Record<'failPig' | 'failInfant' | 'failobj', Failures>> | null }
+
+export const listOf = (failures: Failures = []): Failure[] =>
+  (typeof failures === 'string' ? JSON.parse(failures || '[]') : failures) ?? []
 
 export interface Refused {
-  failInfant: GuideFailure[]
-  failSowPig: GuideFailure[]
-  failOtherPig: GuideFailure[]
+  failInfant: Failure[]
+  failSowPig: Failure[]
+  failOtherPig: Failure[]
 }
 export interface Outcome {
   /** "refused" is the request as a whole. */
@@ -40,14 +46,12 @@ const ended = (came: 'refused' | 'unanswered'): Outcome => ({ came, ...together(
 
 interface Part {
   name: 'sows' | 'pens'
-  kinds: Kind[]
   keys: DraftKey[]
   failure: string
   send: (sending: Sending, heard: (text: AnswerText<Answer>) => void, failed: () => void) => boolean
 }
 export const sows: Part = {
   name: 'sows',
-  kinds: sowKinds,
   keys: ['sowPigData'],
   failure: '添加母猪失败',
   send: ({ number, sowType, entries }, ...callbacks) =>
@@ -55,15 +59,18 @@ export const sows: Part = {
 }
 export const pens: Part = {
   name: 'pens',
-  kinds: penKinds,
   keys: ['childCareData', 'fattenData'],
   failure: '添加保育、育肥失败',
   send: ({ number, entries }, ...callbacks) => NetWOrk.addOtherList(entries, number, ...callbacks),
 }
 
-const unheard = () => read<Partial<Record<Part['name'], Sending>>>('unheardImport') ?? {}
+const allUnheard = () => read<Partial<Record<Part['name'], Sending>>>('unheardImport') ?? {}
+function unheard({ name }: Part) {
+  const sending = allUnheard()[name]
+  return sending && { ...sending, entries: sending.entries.map(upToDate) }
+}
 const remember = ({ name }: Part, sending?: Sending) =>
-  void ifRoom(() => write('unheardImport', { ...unheard(), [name]: sending }))
+  void ifRoom(() => write('unheardImport', { ...allUnheard(), [name]: sending }))
 
 /** Null without an answer; a repeated request is dropped and gets none either. */
 const answerTo = (part: Part, sending: Sending) =>
@@ -78,18 +85,22 @@ const answerTo = (part: Part, sending: Sending) =>
 /** The reason of a refusal is the phone's own note. */
 const plain = ({ failMsg: _, ...entry }: Entry) => entry as Entry
 const nameOf = (entry: Entry) => (isPen(entry) ? entry.colName : entry.earTag)
+const textOf = (entry: Entry) => JSON.stringify(plain(entry))
 
 /** Takes out of the drafts what the farm has now, and notes why it refused the others. */
-function settle({ keys }: Part, sent: Entry[], failures: GuideFailure[]) {
-  const reasons = new Map(failures.map(({ index, failMsg }) => [index, failMsg]))
-  const drafts = keys.map(key => ({ key, entries: readDraft(key) }))
-  const open = drafts.flatMap(({ entries }) =>
-    entries.map(entry => ({ entry, text: JSON.stringify(plain(entry)) })),
+function settle({ keys }: Part, sent: Entry[], failures: Failure[]) {
+  const reasons = new Map(
+    failures.map(({ index, failEarTag, failMsg }) => [
+      index ?? sent.findIndex(entry => nameOf(entry) === failEarTag),
+      failMsg,
+    ]),
   )
+  const drafts = keys.map(key => ({ key, entries: readDraft(key) }))
+  const open = drafts.flatMap(({ entries }) => entries.map(entry => ({ entry, text: textOf(entry) })))
   const taken = new Set<Entry>()
   const changed: string[] = []
   sent.forEach((entry, index) => {
-    const text = JSON.stringify(entry)
+    const text = textOf(entry)
     const same = open.findIndex(one => one.text === text)
     const at = same < 0 ? open.findIndex(one => nameOf(one.entry) === nameOf(entry)) : same
     const reason = reasons.get(index)
@@ -109,44 +120,49 @@ function settle({ keys }: Part, sent: Entry[], failures: GuideFailure[]) {
 }
 
 function accept(part: Part, { entries }: Sending, text: AnswerText<Answer>): Outcome {
-  const { failPig = [], failInfant = [], failobj = [] } = parsed(text).data
+  const { failPig, failInfant, failobj } = parsed(text).data ?? {}
+  const refused = {
+    failInfant: listOf(failInfant),
+    failSowPig: listOf(failPig),
+    failOtherPig: listOf(failobj),
+  }
   remember(part)
-  settle(part, entries, [...failPig, ...failInfant, ...failobj])
-  const refused = { failInfant, failSowPig: failPig, failOtherPig: failobj }
+  settle(part, entries, Object.values(refused).flat())
   return { came: 'accepted', count: entries.length, refused }
 }
 
-const complete = (kinds: Kind[]) => kinds.flatMap(kind => readDraft(kind.key).filter(isComplete(kind)))
+/** What became of entries that were sent without an answer; null when the farm has none of them. */
+export async function hearOut(part: Part): Promise<Outcome | null> {
+  const sending = unheard(part)
+  if (!sending) return null
+  // An empty list is refused, unless the farm has booked the full one: then it repeats its answer.
+  const text = await answerTo(part, { ...sending, entries: [] })
+  if (!text) return ended('unanswered')
+  const { result } = answerIn(text)
+  if (result === 1) return accept(part, sending, text)
+  if (result === 0) return null
+  command.IsSuccess(text)
+  return ended('refused')
+}
 
 /** Null when there is nothing to send. */
-export async function commit(part: Part, kinds: Kind[]): Promise<Outcome | null> {
-  const sowType = ExStorage.Get('sowKindType')
-  const earlier = unheard()[part.name]
-  let number = earlier?.number ?? newNumber()
-  const ours = kinds.filter(kind => part.kinds.includes(kind))
-  let entries = complete(ours)
+export async function commit(part: Part, sowType: string, shown: Entry[]): Promise<Outcome | null> {
+  let entries = shown.map(entry => plain(upToDate(entry)))
+  const earlier = unheard(part)
   let before: Outcome | null = null
-
-  const sameAs = (sending: Sending) =>
-    JSON.stringify([sending.sowType, sending.entries]) === JSON.stringify([sowType, entries.map(plain)])
-  if (earlier && !sameAs(earlier)) {
-    // An empty list is refused, unless the farm has booked the earlier one: then it repeats its answer.
-    const text = await answerTo(part, { ...earlier, entries: [] })
-    if (!text) return ended('unanswered')
-    const { result } = parsed(text)
-    if (result === 1) {
-      before = accept(part, earlier, text)
-      number = newNumber()
-      entries = complete(ours).filter(({ failMsg }) => !failMsg)
-    } else if (result !== 0) {
-      command.IsSuccess(text)
-      return ended('refused')
+  if (earlier && JSON.stringify([earlier.sowType, earlier.entries]) !== JSON.stringify([sowType, entries])) {
+    before = await hearOut(part)
+    if (before) {
+      if (before.came !== 'accepted') return before
+      const left = part.keys.flatMap(key => readDraft(key)).filter(({ failMsg }) => !failMsg)
+      const texts = new Set(left.map(textOf))
+      entries = entries.filter(entry => texts.has(textOf(entry)))
     }
     if (entries.length) await new Promise(resolve => setTimeout(resolve, REPEAT_MS + 1))
   }
   if (!entries.length) return before
 
-  const sending = { number, sowType, entries: entries.map(plain) }
+  const sending = { number: unheard(part)?.number ?? newNumber(), sowType, entries }
   remember(part, sending)
   const text = await answerTo(part, sending)
   if (!text) return ended('unanswered')

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { minusDate, today } from '@/framework/dates'
-import { ExStorage, keepFarm, read, write } from '@/framework/storage'
+import { ExStorage, forget, keepFarm, read, write } from '@/framework/storage'
 import { field, open, phone, press, said, type } from '@/testPage'
 import { commit, pens, sows } from './commit'
-import { hasUnsent, removeDrafts, takeOutDrafts } from './draft'
+import { hasUnsent, readDraft, removeDrafts, takeOutDrafts } from './draft'
 import Keyboard from './Keyboard.vue'
-import { penKinds, sowKinds, type GuidePen, type GuideSow } from './kinds'
+import { upToDate, type GuidePen, type GuideSow } from './kinds'
 import addpig from './pages/AddPigs/addpig.vue'
 import sow_feedingnew from './pages/AddPigs/sow_feedingnew.vue'
 import sow_feedingdetails from './pages/AddPigs/sow_feedingdetails.vue'
@@ -15,6 +15,7 @@ import childcaretwoPig from './pages/AddPigs/childcaretwoPig.vue'
 import { makeTags } from './tags'
 
 vi.mock('@phone/page')
+afterEach(() => void vi.useRealTimers())
 
 const litter = { birthCount: '12', livingCount: '10', birthWeight: '1.5' }
 const sow = (earTag: string, stage: GuideSow['sowType'], figures: Partial<GuideSow> = {}): GuideSow => ({
@@ -152,7 +153,7 @@ it('a corrected litter has no more live piglets than were born', async () => {
 })
 
 /** A farm that books each number once, as the back-end does. */
-function farm({ taken = [] as string[] } = {}) {
+function farm({ taken = [] as string[], tell = (refused: object[]): unknown => refused } = {}) {
   const answers = new Map<string, string>()
   const booked: string[] = []
   const line = { isCut: false }
@@ -166,7 +167,7 @@ function farm({ taken = [] as string[] } = {}) {
       const refused = names.flatMap((name, index) =>
         taken.includes(name) ? [{ index, failEarTag: name, failMsg: '耳标号已存在' }] : [],
       )
-      const data = sowList ? { failPig: refused, failInfant: [] } : { failobj: refused }
+      const data = sowList ? { failPig: tell(refused), failInfant: [] } : { failobj: tell(refused) }
       if (!answers.has(headers.requestNumber)) {
         if (!names.length) return new Response(JSON.stringify({ result: 0, msg: '没有要添加的栏' }))
         answers.set(headers.requestNumber, JSON.stringify({ result: 1, data }))
@@ -179,30 +180,84 @@ function farm({ taken = [] as string[] } = {}) {
   return { booked, line }
 }
 
-it('what the farm refuses stays in the draft with its reason, and what was not sent stays too', async () => {
-  const { booked } = farm({ taken: ['A2'] })
+it.each([
+  ['as a list', (refused: object[]) => refused],
+  ['as the text of a list', (refused: object[]) => JSON.stringify(refused)],
+  ['by their tags alone', (refused: object[]) => refused.map(one => ({ ...one, index: undefined }))],
+])('what the farm refuses, told %s, stays in the draft, as does what was not sent', async (_, tell) => {
+  const { booked } = farm({ taken: ['A2'], tell })
   write('sowPigData', [
     gilt('A1'),
     gilt('A2'),
     gilt('A3', ''),
     sow('A4', 3, { stateDays: '9', birthTimes: '1' }),
   ])
-  expect(await commit(sows, sowKinds.slice(0, 1))).toMatchObject({ came: 'accepted', count: 2 })
+  expect(await commit(sows, '1', readDraft('sowPigData').slice(0, 2))).toMatchObject({
+    count: 2,
+    refused: { failSowPig: [{ failEarTag: 'A2' }] },
+  })
   expect(booked).toEqual(['A1'])
   expect(tags()).toEqual(['A2', 'A3', 'A4'])
   expect(read<GuideSow[]>('sowPigData')![0].failMsg).toBe('耳标号已存在')
 })
 
+it.each(['', null, undefined])('%j for what was refused means nothing', async nothing => {
+  farm({ tell: () => nothing })
+  write('sowPigData', [gilt('A1')])
+  expect(await commit(sows, '1', readDraft('sowPigData'))).toMatchObject({ refused: { failSowPig: [] } })
+  expect(tags()).toEqual([])
+})
+
+it('a draft outlives a log-out and a lost answer, and three days later it still means the same day', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 10, 23, 12), toFake: ['Date'] })
+  const { booked, line } = farm()
+  const send = () =>
+    Promise.all([commit(sows, '1', readDraft('sowPigData')), commit(pens, '', readDraft('childCareData'))])
+  write('sowPigData', [upToDate(sow('A1', 3, { stateDays: '30', birthTimes: '2' }))])
+  write('childCareData', [upToDate(pen('保育1栏'))])
+  line.isCut = true
+  await send()
+  forget('session', 'handOver')
+  vi.setSystemTime(new Date(2026, 10, 26, 12))
+  expect(readDraft('sowPigData')).toMatchObject([{ stateDays: '33', stateDate: '2026-10-24' }])
+  expect(readDraft('childCareData')).toMatchObject([{ avgdays: '43' }])
+  line.isCut = false
+  expect(await send()).toMatchObject([{ came: 'accepted' }, { came: 'accepted' }])
+  expect(booked).toEqual(['A1', '保育1栏'])
+  expect(hasUnsent()).toBe(false)
+  expect(phone.alert).not.toHaveBeenCalled()
+})
+
+it('nobody types a herd in anew before it is known what became of the one sent last', async () => {
+  vi.useFakeTimers({ now: 0, toFake: ['Date'] })
+  const { line } = farm()
+  write('childCareData', [pen('保育1栏')])
+  line.isCut = true
+  await commit(pens, '', readDraft('childCareData'))
+  open(addpig)
+  vi.setSystemTime(2000)
+  phone.confirm.mockResolvedValueOnce(1)
+  await press('基本数据录入')
+  await vi.waitFor(() => expect(phone.alert).toHaveBeenCalled())
+  expect(hasUnsent()).toBe(true)
+  line.isCut = false
+  vi.setSystemTime(4000)
+  await press('基本数据录入')
+  await vi.waitFor(() => expect(phone.openWindow.mock.calls).toEqual([['addSucc']]))
+  expect(hasUnsent()).toBe(false)
+})
+
 it('pens whose answer was lost are booked once, also when their list was entered anew', async () => {
   const { booked, line } = farm()
+  const send = () => commit(pens, '', readDraft('childCareData'))
   write('childCareData', [pen('保育1栏'), pen('保育2栏')])
   line.isCut = true
-  expect(await commit(pens, penKinds)).toMatchObject({ came: 'unanswered' })
+  expect(await send()).toMatchObject({ came: 'unanswered' })
   line.isCut = false
   removeDrafts()
   write('childCareData', [pen('保育1栏'), pen('保育2栏', '12'), pen('保育3栏')])
   await new Promise(resolve => setTimeout(resolve, 1001))
-  expect(await commit(pens, penKinds)).toMatchObject({ came: 'accepted', count: 3 })
+  expect(await send()).toMatchObject({ came: 'accepted', count: 3 })
   expect(booked).toEqual(['保育1栏', '保育2栏', '保育3栏'])
   expect(phone.alert).toHaveBeenCalledWith('提示', expect.stringMatching(/^保育2栏已按上次/), '知道了')
   expect(ExStorage.Get('childCareData')).toBe('')

@@ -129,7 +129,10 @@ it('books an entry once that is sent again after its answer got lost, and anew a
   await send('named', 'd')
   expect(set).toHaveLength(2)
 
-  back.wait(25 * 3_600_000)
+  const day = 86_400_000
+  back.wait(29 * day)
+  expect(await send('entered', 'a')).toEqual(first)
+  back.wait(2 * day)
   expect(await send('entered', 'a')).toMatchObject({ count: 6 })
   expect(back.ctx.db.prepare('select count(*) from answered').pluck().get()).toBe(1)
 })

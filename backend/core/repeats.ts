@@ -7,7 +7,8 @@ import type { Context } from './context'
 import { inOneStep } from './database'
 import type { Who } from './sessions'
 
-const KEPT_MS = 86_400_000
+/** An imported herd may lie on a phone for weeks before somebody sends it again. */
+const KEPT_MS = 30 * 86_400_000
 
 const numberOf = ({ headers: { requestnumber } }: FastifyRequest) =>
   typeof requestnumber === 'string' && /^\w{16,64}$/.test(requestnumber) ? requestnumber : ''
