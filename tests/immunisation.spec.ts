@@ -150,7 +150,7 @@ test('sows that are ticked in the herd are immunised outside the plan', async ({
   await phone.leave('QX_imVaccine')
   await choose('疫苗名称', '本场疫苗')
   await form.getByText('日期').click()
-  await phone.on('QX_imUnplanned/QX_DatePicker').getByText('确认').click()
+  await phone.on('QX_imUnplanned/QX_DatePicker').getByText('确定').click()
   await form.getByLabel('剂量').fill('1.5')
   await phone.doubleTap(form.getByRole('button', { name: '保存' }))
   await expect(phone.toast('添加计划外免疫成功')).toBeVisible()

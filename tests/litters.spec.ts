@@ -142,7 +142,7 @@ test('a litter loses two piglets, is weaned from its list by mistake, and is wit
   await stage.getByText('阶段选择').click()
   await phone.on('QX_Pigmileage/QX_generalPop').getByText('哺乳').click()
   await stage.getByText('哺乳开始日期').click()
-  await phone.on('QX_Pigmileage/QX_DatePicker').getByText('确认').click()
+  await phone.on('QX_Pigmileage/QX_DatePicker').getByText('确定').click()
   await stage.getByRole('button', { name: '保存' }).click()
   await expect(phone.page.locator('iframe[data-page="QX_Pigmileage"]')).toHaveCount(0)
   await phone.leave('QX_pig_search')

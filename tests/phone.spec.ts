@@ -242,7 +242,7 @@ test('hasty fingers open one thing at a time, and choose nothing that they never
   await phone.doubleTap(phone.on('QX_pig_search').getByRole('button', { name: '返回' }))
   await expect(form.getByLabel('母猪耳标')).toHaveValue('')
   await phone.doubleTap(form.getByLabel('配种日期'))
-  await expect(phone.on('QX_pig_BreedAdd/QX_DatePicker').getByText('确认')).toBeVisible()
+  await expect(phone.on('QX_pig_BreedAdd/QX_DatePicker').getByText('确定')).toBeVisible()
 })
 
 test('without a network every window still opens, with its header, its way back and a way to try again', async ({

@@ -18,7 +18,7 @@ test('the date wheel offers the days that its opener allows, beginning with the 
   await wheel.getByRole('button', { name: '02月' }).click()
   await expect(wheel.getByRole('button', { name: /日$/ })).toHaveText(['28日', '29日'])
   await wheel.getByRole('button', { name: '29日' }).click()
-  await wheel.getByText('确认').click()
+  await wheel.getByText('确定').click()
   await expect(day).toHaveValue('2024-02-29')
 
   await day.click()
@@ -26,11 +26,11 @@ test('the date wheel offers the days that its opener allows, beginning with the 
   await expect(wheel.getByText('取消')).toBeHidden()
   await expect(day).toHaveValue('2024-02-29')
   await day.click()
-  await wheel.getByText('确认').click()
+  await wheel.getByText('确定').click()
   await expect(day, 'the wheel begins with the day of the form').toHaveValue('2024-02-29')
   await day.click()
   await wheel.getByText('今天').click()
-  await wheel.getByText('确认').click()
+  await wheel.getByText('确定').click()
   await expect(day).toHaveValue(today)
 })
 

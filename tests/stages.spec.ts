@@ -66,7 +66,7 @@ test('of twelve sows two have piglets and keep their stage, until their day is p
   await form.getByText('阶段选择').click()
   await phone.on('QX_Pigmileage/QX_generalPop').getByText('妊娠').click()
   await form.getByText('妊娠开始日期').click()
-  await phone.on('QX_Pigmileage/QX_DatePicker').getByText('确认').click()
+  await phone.on('QX_Pigmileage/QX_DatePicker').getByText('确定').click()
   await form.getByRole('button', { name: '保存' }).click()
   const refused = phone.on('QX_Pigmileage/QX_weedDefeatedPOP')
   await expect(refused.getByRole('listitem')).toHaveCount(2)

@@ -216,7 +216,7 @@ export class Phone {
     // Most of a wheel's days are out of sight, where a finger would turn them from.
     for (const part of [`${year}年`, `${month}月`, `${date}日`])
       await wheel.getByRole('button', { name: part }).dispatchEvent('click')
-    await wheel.getByRole('button', { name: '确认' }).click()
+    await wheel.getByRole('button', { name: '确定' }).click()
     await expect(field).toHaveValue(day)
     return day
   }

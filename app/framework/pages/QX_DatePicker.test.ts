@@ -9,7 +9,7 @@ vi.mock('@phone/page')
 const DAY = 86_400_000
 
 /** Opens the picker with what the opener has stored, and presses a button. */
-async function pick(stored: Record<string, string | number | object>, button = '确认') {
+async function pick(stored: Record<string, string | number | object>, button = '确定') {
   for (const [key, value] of Object.entries(stored))
     localStorage.setItem(key, typeof value === 'object' ? JSON.stringify(value) : String(value))
   open(QX_DatePicker)
