@@ -137,6 +137,14 @@ it('pens are asked for one after the other, and a first 0 says nothing', async (
   ])
 })
 
+it('pens that were typed in stay when their number is asked for once more', async () => {
+  write('childCareData', [pen('东1栏'), pen('东2栏')])
+  ExStorage.Set('childCareCount', 3)
+  open(childcaretwoPig)
+  await nextTick()
+  expect(document.body.textContent).toContain('东1栏')
+})
+
 it('a corrected litter has no more live piglets than were born', async () => {
   write('sowPigData', [sow('A4', 4, { stateDays: '9', birthTimes: '2', childData: litter })])
   open(sow_feedingdetails)
