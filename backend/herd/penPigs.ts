@@ -4,6 +4,7 @@ import type { GuideFailure } from '@contract/herd'
 import * as asked from '@contract/housing'
 import type { BatchChange } from '@contract/housing'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import { dayNumber, dayOf, daysBetween } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -20,7 +21,7 @@ import {
   whole,
   type Pen,
 } from './checks'
-import { addHouse, addPen, houses, isPenName, pensIn } from './houses'
+import { addHouse, addPen, houses, isPenName } from './houses'
 import { batches, type BatchNow } from '../model/batches'
 import { cycleDays } from '../model/duties'
 import { addEvent } from '../model/events'
@@ -282,22 +283,29 @@ export function recordDeaths(
   return settle(ctx, who, batch.id, day)
 }
 
+const penNamed = 'select id from pen where house_id = ? and name = ? and gone = 0'
+/** The first that is free, before all others one of this name. */
+const emptyPen = `
+  select id from pen where house_id = ? and gone = 0
+    and not exists (select 1 from batch where pen_id = pen.id and closed_on is null) order by name <> ?, id limit 1`
+const nextNumber =
+  'select coalesce(max(cast(name as integer)), 0) + 1 from pen where house_id = ? and gone = 0'
+
 /** The pen that was meant, made if it is missing. When it is in use, any free one or a new one: pigs never mix. */
 function freePen(ctx: Context, who: Who, houseType: number, typed: string): Pen {
   const type = houseTypeNames[houseType]
   const house =
     houses(ctx, who.farm).find(one => one.type === houseType)?.id ??
     addHouse(ctx, who.farm, { locType: houseType, roomId: `${type}1舍`, colsQty: 0 })
-  const pens = pensIn(ctx, house)
-  const inUse = new Set(batches(ctx, who.farm).map(batch => batch.pen_id))
-  const isFree = (pen: { id: number }) => !inUse.has(pen.id)
+  const find = (query: string, ...values: unknown[]) =>
+    prepared(ctx.db, query)
+      .pluck()
+      .get(house, ...values) as number | undefined
   const wanted = typed.replace(type, '').replace(/栏$/, '')
-  const meant = pens.find(pen => pen.name === wanted)
-  const nextNumber = Math.max(0, ...pens.map(pen => Number(pen.name) || 0)) + 1
-  const isMissing = !meant && isPenName(wanted)
-  const free = meant && isFree(meant) ? meant : isMissing ? undefined : pens.find(isFree)
-  const colName = isMissing ? wanted : String(nextNumber)
-  return mustPen(ctx, who.farm, free?.id ?? addPen(ctx, who, { locId: house, colName }))
+  const isMissing = isPenName(wanted) && !find(penNamed, wanted)
+  const free = isMissing ? undefined : find(emptyPen, wanted)
+  const colName = isMissing ? wanted : String(find(nextNumber))
+  return mustPen(ctx, who.farm, free ?? addPen(ctx, who, { locId: house, colName }))
 }
 
 const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : null)

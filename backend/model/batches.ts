@@ -68,24 +68,14 @@ const open = remembered<BatchNow>(
 
 interface BatchPick {
   id?: number | null
-  pen?: number | null
-  /** Open ones are in their pen; closed ones are found by this alone. */
-  open?: boolean
+  pen?: number
   stage?: number
 }
 
-/** Batches of the farm in order of opening, by default the open ones; one named by its id may be closed. */
-export function batches(ctx: Context, farm: number, pick: BatchPick = {}): readonly BatchNow[] {
-  const some =
-    pick.id !== undefined
-      ? read(ctx, '+b.farm = ? and b.id = ?', farm, pick.id)
-      : pick.open === false
-        ? read(ctx, 'b.farm = ? and b.closed_on is not null', farm)
-        : open(ctx, farm)
-  return some.filter(
-    batch =>
-      (pick.pen === undefined || batch.pen_id === pick.pen) &&
-      (pick.stage === undefined || batch.stage === pick.stage) &&
-      (pick.open === undefined || (batch.closed_on === null) === pick.open),
-  )
+/** The batches in the farm's pens, in order of opening; one named by its id may have left. */
+export function batches(ctx: Context, farm: number, { id, pen, stage }: BatchPick = {}): readonly BatchNow[] {
+  if (id !== undefined) return read(ctx, '+b.farm = ? and b.id = ?', farm, id)
+  if (pen !== undefined) return read(ctx, '+b.farm = ? and b.closed_on is null and b.pen_id = ?', farm, pen)
+  const all = open(ctx, farm)
+  return stage === undefined ? all : all.filter(batch => batch.stage === stage)
 }
