@@ -2,7 +2,6 @@ import { Stage } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { remembered } from './memory'
-import { herd } from './sows'
 
 /** What a farrowing brought. */
 export interface Births {
@@ -77,25 +76,26 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
   return rows
 }
 
-// Few of the litters on record have piglets left. The whole query would take seconds for all of them.
-const perhapsAtHand = `l.farm = ? and (l.sow_id in (select value from json_each(?))
+// Few of the litters on record are at hand. The whole query would take seconds for all of them.
+const atHandOnly = `(
+  not exists (select 1 from event where sow_id = l.sow_id and id > l.farrow_id and stage <> ${Stage.Lactating}
+    and stage is not null and void = 0)
   or l.normal + l.weak + (select total(qty) from event where to_id = l.id and kind = 'foster' and void = 0)
-     > (select total(qty) from event where litter_id = l.id and void = 0
-          and kind in ('foster', 'death', 'sale', 'litterin')))`
-
-const lactating = (ctx: Context, farm: number) =>
-  herd(ctx, farm)
-    .filter(sow => sow.stage === Stage.Lactating)
-    .map(sow => sow.id)
+    > (select total(qty) filter (where kind in ('foster', 'death', 'sale', 'litterin'))
+         from event where litter_id = l.id and void = 0))`
 
 const atHand = remembered<LitterNow>(
   'sow',
   'litters',
   (ctx, farm, sows) =>
-    (sows
-      ? read(ctx, '+l.farm = ? and l.sow_id in (select value from json_each(?))', farm, JSON.stringify(sows))
-      : read(ctx, perhapsAtHand, farm, JSON.stringify(lactating(ctx, farm)))
-    ).filter(litter => litter.suckling || litter.live > 0),
+    sows
+      ? read(
+          ctx,
+          `+l.farm = ? and l.sow_id in (select value from json_each(?)) and ${atHandOnly}`,
+          farm,
+          JSON.stringify(sows),
+        )
+      : read(ctx, `l.farm = ? and ${atHandOnly}`, farm),
   litter => litter.sow_id,
   (a, b) => a.id - b.id,
 )
