@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3'
+import { getHeapStatistics } from 'node:v8'
 import { LRUCache } from 'lru-cache'
 import type { Context } from '../core/context'
 
@@ -33,8 +34,10 @@ const marks = [
      select touch(farm, ?batch, id) from batch where farm = (select farm from house where id = new.house_id); end`,
 ]
 
-/** Some 1 KB each: the farms that were not asked for longest are let go. */
-const MOST_ROWS = 150_000
+/** With what is kept beside it. */
+const BYTES_A_ROW = 450
+/** Half of the memory is theirs. The farms that were not asked for longest are let go. */
+const MOST_ROWS = Math.round(getHeapStatistics().heap_size_limit / 2 / BYTES_A_ROW)
 
 /** The rows of one list of a farm. */
 interface Shelf {
@@ -82,7 +85,7 @@ export function watchHerds(db: Database): Memory | null {
  * `read` derives the rows of the given sows or batches, or of the whole farm. What comes back gives all rows of the
  * farm in order; nobody may change them.
  */
-export function remembered<Row>(
+export function remembered<Row extends object>(
   owner: Owner,
   list: string,
   read: (ctx: Context, farm: number, owners: number[] | null) => Row[],
@@ -100,9 +103,9 @@ export function remembered<Row>(
     }
     const { rows: known, stale } = shelfOf(memory, farm, list)
     if (known && !stale.size) return known as readonly Row[]
-    const rows = known
-      ? (known as Row[]).filter(row => !stale.has(ownerOf(row))).concat(read(ctx, farm, [...stale]))
-      : read(ctx, farm, null)
+    // Wide rows come from the database as dictionaries, which take four times the memory of a copy.
+    const fresh = read(ctx, farm, known && [...stale]).map(row => ({ ...row }))
+    const rows = known ? (known as Row[]).filter(row => !stale.has(ownerOf(row))).concat(fresh) : fresh
     rows.sort(order)
     memory.shelves.set(`${farm} ${list}`, { rows, stale: ctx.db.inTransaction ? stale : new Set() })
     return rows

@@ -93,7 +93,7 @@ function runAll(ctx: Context, sql: string, values: Record<string, unknown>) {
   for (const statement of sql.split(/;\n/)) if (statement.trim()) ctx.db.prepare(statement).run(values)
 }
 
-/** Tables of a farm, and their columns that name rows of it. */
+/** Tables of a farm, and their columns that name rows of it. A shot's basis is an event, or 0. */
 const ownRows = {
   account: ['id'],
   farm: ['id'],
@@ -104,6 +104,11 @@ const ownRows = {
   litter: ['id', 'farm', 'sow_id', 'farrow_id', 'house_id'],
   batch: ['id', 'farm', 'pen_id'],
   event: ['id', 'farm', 'account_id', 'sow_id', 'litter_id', 'batch_id', 'to_id', 'house_id'],
+  reminder: ['id', 'farm'],
+  vaccine: ['id', 'farm'],
+  plan_item: ['id', 'farm', 'vaccine_id'],
+  shot: ['id', 'farm', 'plan_id'],
+  shot_obj: ['id', 'shot_id', 'plan_id', 'obj_id', 'basis'],
 }
 
 /** Further farms with the same herd and diary; the ids of each lie a million above those of the one before. */
@@ -120,7 +125,11 @@ function addNeighbours({ db }: Context, farms: number) {
   for (const [table, own] of Object.entries(ownRows)) {
     const columns = db.prepare<[], string>(`select name from pragma_table_info('${table}')`).pluck().all()
     const values = columns.map(column =>
-      own.includes(column) ? `${column} + shift` : column === 'mobile' ? 'mobile + shift / 1000000' : column,
+      own.includes(column)
+        ? `${column} + iif(${column}, shift, 0)`
+        : column === 'mobile'
+          ? 'mobile + shift / 1000000'
+          : column,
     )
     db.exec(`insert into ${table} select ${values.join()} from neighbour, (select * from ${table})`)
   }

@@ -11,7 +11,11 @@ import { median, type Measured } from './measured'
 
 const FARMS = 200
 const SOWS = 2000
+/** In MB: what Node takes by itself on a machine with 1 GB. */
 const HEAP = 512
+const PEOPLE = 10
+const ANSWERS = 4000
+const HOME = '/api/ep/getHomeSummary.json?unitId='
 
 /** A log-in for each farm, without 200 passwords to compare. */
 function tokens(file: string) {
@@ -22,15 +26,41 @@ function tokens(file: string) {
   return opened
 }
 
+type Ask = (path: string, token: string, body?: object) => Promise<number>
+
+/** What people look at first, each time on another farm; gives the times of the home tab. */
+async function inUse(ask: Ask, owners: string[]) {
+  const home: number[] = []
+  let answers = 0
+  const person = async () => {
+    while (answers < ANSWERS) {
+      const token = owners[Math.floor(Math.random() * owners.length)]
+      home.push(await ask(HOME, token))
+      await ask('/api/ep/getTodoCalendar.json', token)
+      await ask('/api/pigrecord/ListPig_v2.json', token, { pageIndex: 0, pageSize: 10 })
+      answers += 3
+    }
+  }
+  const began = performance.now()
+  await Promise.all(Array.from({ length: PEOPLE }, person))
+  return { home, perSecond: (answers * 1000) / (performance.now() - began) }
+}
+
 export async function measureStart(): Promise<Measured[]> {
   const folder = mkdtempSync(join(tmpdir(), 'farms-'))
   const file = join(folder, 'farm.db')
-  console.log(`Writing ${FARMS} farms (some minutes, 3 GB) ...`)
+  console.log(`Writing ${FARMS} farms (some minutes, 4 GB) ...`)
   const system = new System({
     DATA_FILE: file,
     SAMPLE_FARM: 'off',
     NODE_OPTIONS: `--max-old-space-size=${HEAP}`,
   })
+  const ask: Ask = async (path, token, body) => {
+    const asked = performance.now()
+    const { result } = await system.request(path, token, body)
+    if (result !== 1) throw new Error('A farm got no answer.')
+    return performance.now() - asked
+  }
   try {
     writeFarm(file, SOWS, FARMS)
     const owners = tokens(file)
@@ -39,14 +69,8 @@ export async function measureStart(): Promise<Measured[]> {
     const start = performance.now() - began
 
     const first: number[] = []
-    const again: number[] = []
-    for (const token of owners)
-      for (const times of [first, again]) {
-        const asked = performance.now()
-        const { result } = await system.request('/api/ep/getHomeSummary.json?unitId=', token)
-        if (result !== 1) throw new Error('A farm got no answer.')
-        times.push(performance.now() - asked)
-      }
+    for (const token of owners) first.push(await ask(HOME, token))
+    const { home, perSecond } = await inUse(ask, owners)
     const farms = `${FARMS} farms of ${SOWS} sows`
     return [
       {
@@ -56,10 +80,16 @@ export async function measureStart(): Promise<Measured[]> {
         met: start <= 1000,
       },
       {
-        what: `the home tab of each, with ${HEAP} MB`,
-        figure: `${median(first).toFixed(0)} ms the first time, then ${median(again).toFixed(1)} ms`,
-        goal: 'at most 200 ms, then 20 ms',
-        met: median(first) <= 200 && median(again) <= 20,
+        what: 'the home tab of a farm that is asked for first',
+        figure: `${median(first).toFixed(0)} ms`,
+        goal: 'at most 200 ms',
+        met: median(first) <= 200,
+      },
+      {
+        what: `${PEOPLE} people on all farms in turn, with ${HEAP} MB`,
+        figure: `${perSecond.toFixed(0)} answers a second, the home tab in ${median(home).toFixed(0)} ms`,
+        goal: 'at least 150, at most 100 ms',
+        met: perSecond >= 150 && median(home) <= 100,
       },
     ]
   } finally {
