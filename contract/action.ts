@@ -1,5 +1,5 @@
 import { Type, type Static, type TObject, type TProperties, type TSchema } from '@sinclair/typebox'
-import type { Read } from './fields'
+import { List, type Read } from './fields'
 
 export type Method = 'GET' | 'POST'
 
@@ -48,8 +48,8 @@ export const postList = <const Path extends string, I extends TSchema, A = Recor
   path: Path,
   item: I,
   _answer?: A,
-): Action<ReturnType<typeof Type.Array<I>>, A, Path, 'POST'> => ({
+): Action<ReturnType<typeof List<I>>, A, Path, 'POST'> => ({
   method: 'POST',
   path,
-  input: Type.Array(item),
+  input: List(item),
 })

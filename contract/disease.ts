@@ -1,5 +1,5 @@
 import { get, gives, post } from './action'
-import { Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
+import { Id, Ids, IdsUpTo, List, Maybe, Name, Num, Rec, Text } from './fields'
 
 /** Disease records, the vet's answers to them, and the catalogue of symptoms. */
 
@@ -31,7 +31,7 @@ export const addDisease = post('/api/diseases/v1/add', {
   /** Sow, litter or pen; 999 is the whole herd. */
   disObj: List(Rec({ disObjId: Id, disObjName: Maybe(Text), disObjQty: Num, disObjType: Id })),
   lastDays: Num,
-  symptomId: Ids,
+  symptomId: IdsUpTo(100),
   symptomContent: Name,
   symptomPath: List(Text),
 })

@@ -59,21 +59,27 @@ export const NameUpTo = (signs: number) =>
     .Encode(value => value)
 export const Name = NameUpTo(MOST_SIGNS)
 
-/** More than any farm has sows. */
-const MOST_ENTRIES = 20_000
+/** One request may not hold up everybody else: longer lists come in parts. */
+export const tooMany = (most: number) => `一次最多提交${most}条，请分几次提交`
 
 /** Ids as a list, as one number, or as a text joined by ",". */
-export const Ids = Type.Transform(
-  Type.Union([Type.Array(Sent()), Type.String(), Type.Number(), Type.Null()], { default: null }),
-)
-  .Decode(sent => {
-    const ids = Array.isArray(sent) ? sent : String(sent ?? '').split(',')
-    if (ids.length > MOST_ENTRIES) throw new WrongValue('请求内容不正确')
-    return ids.map(toId).filter(id => id !== null)
-  })
-  .Encode(value => value)
+export const IdsUpTo = (most: number) =>
+  Type.Transform(
+    Type.Union([Type.Array(Sent()), Type.String(), Type.Number(), Type.Null()], { default: null }),
+  )
+    .Decode(sent => {
+      const ids = Array.isArray(sent) ? sent : String(sent ?? '').split(',')
+      if (ids.length > most) throw new WrongValue(tooMany(most))
+      return ids.map(toId).filter(id => id !== null)
+    })
+    .Encode(value => value)
+/** As many as the largest farm has sows. */
+export const Ids = IdsUpTo(20_000)
 
-export const List = <T extends TSchema>(item: T) => Type.Array(item, { default: [], maxItems: MOST_ENTRIES })
+/** What a large farm enters at once; fewer where an entry takes long. */
+const MOST_ENTRIES = 2000
+export const List = <T extends TSchema>(item: T, most = MOST_ENTRIES) =>
+  Type.Array(item, { default: [], maxItems: most })
 
 /** Texts as they were sent, such as addresses of pictures. */
 export const Texts = List(Text)

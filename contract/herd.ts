@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { Reason } from './codes'
-import { Id, Ids, List, Maybe, Num, Rec, Text } from './fields'
+import { Id, Ids, IdsUpTo, List, Maybe, Num, Rec, Text } from './fields'
 
 /** Sows, their litters and what happens to them. */
 
@@ -62,7 +62,7 @@ export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {
 
 export const changePigMilestone = post(
   '/api/pigrecord/changePigMilestone',
-  { ...farm, pigId: Ids, milestoneId: Id, milestoneDate: Text },
+  { ...farm, pigId: IdsUpTo(200), milestoneId: Id, milestoneDate: Text },
   gives<{ data: Skipped[] }>(),
 )
 
@@ -360,7 +360,7 @@ export const addSowSaleRec = post('/api/ep/addSowSaleRec', { ...leaving, saleDat
 export const addDeathPig = post('/api/ep/addDeathPig', { ...leaving, ttDate: Text, reasonId: Id })
 export const addTTrec = post(
   '/api/ep/addTTrec',
-  { ...farm, pigIds: Ids, ttDate: Text, reasonId: Id },
+  { ...farm, pigIds: IdsUpTo(2000), ttDate: Text, reasonId: Id },
   gives<{ data: Skipped[] }>(),
 )
 
@@ -383,7 +383,7 @@ export const eventProcess = post(
     ...farm,
     pigfixeventId: Id,
     /** For kind 130 `pigId` is the batch. */
-    obj: List(Rec({ pigId: Id, todoId: Text })),
+    obj: List(Rec({ pigId: Id, todoId: Text }), 500),
     /** The form's other values as JSON text, under the names of the action for a single sow. */
     confirmPropResult: Text,
     eventOccurDate: Text,

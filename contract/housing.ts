@@ -176,7 +176,7 @@ export const addBatchGuide = post(
     test1: Maybe(Text),
     test2: Maybe(Text),
     // Texts, so that one unreadable figure refuses its own pen alone.
-    batchPigs: List(Rec({ type: Num, colName: Name, count: Text, avgdays: Text, avgWeight: Text })),
+    batchPigs: List(Rec({ type: Num, colName: Name, count: Text, avgdays: Text, avgWeight: Text }), 500),
   },
   gives<{ data: { failobj: GuideFailure[] } }>(),
 )

@@ -1,10 +1,11 @@
 import { type TSchema } from '@sinclair/typebox'
 import { TypeCompiler } from '@sinclair/typebox/compiler'
+import { ValueErrorType } from '@sinclair/typebox/errors'
 import { TransformDecodeError, Value } from '@sinclair/typebox/value'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
 import { isEntry } from '@contract/entries'
-import { WrongValue, type Read } from '@contract/fields'
+import { WrongValue, tooMany, type Read } from '@contract/fields'
 import type { Context } from './context'
 import { inOneStep } from './database'
 import { firstAnswer, once } from './repeats'
@@ -23,7 +24,10 @@ export function reader<T extends TSchema>(schema: T) {
   const check = TypeCompiler.Compile(schema)
   return (sent: unknown): Read<T> => {
     const whole = Value.Default(schema, sent)
-    if (!check.Check(whole)) refuse('请求内容不正确')
+    if (!check.Check(whole)) {
+      const { type, schema: wanted } = check.Errors(whole).First()!
+      refuse(type === ValueErrorType.ArrayMaxItems ? tooMany(wanted.maxItems) : '请求内容不正确')
+    }
     try {
       return check.Decode(whole) as Read<T>
     } catch (error) {

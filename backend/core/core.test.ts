@@ -49,8 +49,8 @@ it.each([
 
 it.each([
   ['a text', `{"note":"${'猪'.repeat(20_001)}"}`, '内容过长'],
-  ['a list of ids', `{"pigs":"${'1,'.repeat(20_001)}"}`, '请求内容不正确'],
-  ['a list', `{"rows":[${'{},'.repeat(20_000)}{}]}`, '请求内容不正确'],
+  ['a list of ids', `{"pigs":"${'1,'.repeat(20_001)}"}`, '一次最多提交20000条，请分几次提交'],
+  ['a list', `{"rows":[${'{},'.repeat(2000)}{}]}`, '一次最多提交2000条，请分几次提交'],
   [
     'a record within records',
     `{"rows":${'[{"rows":'.repeat(50_000)}1${'}]'.repeat(50_000)}}`,

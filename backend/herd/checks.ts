@@ -1,6 +1,7 @@
-import { dictionaries, inHerd } from '@contract/codes'
+import { Stage, dictionaries, inHerd } from '@contract/codes'
 import type { Skipped } from '@contract/herd'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import { isDay } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
@@ -31,7 +32,7 @@ export function checkBatchDay(ctx: Context, batch: BatchNow, sent: string) {
 /** Null where she stays. */
 export function checkHouse(ctx: Context, farm: number, id: number | null) {
   if (!id) return null
-  const known = ctx.db.prepare('select 1 from house where id = ? and farm = ? and gone = 0').get(id, farm)
+  const known = prepared(ctx.db, 'select 1 from house where id = ? and farm = ? and gone = 0').get(id, farm)
   return known ? id : refuse('没有找到该栋舍')
 }
 
@@ -44,12 +45,9 @@ export function checkTag(ctx: Context, farm: number, sent: string, ownId = 0) {
   const tag = plainTag(sent)
   if (!tag) refuse('请填写耳标号')
   if (tag.length > 20) refuse('耳标号过长')
-  const others = ctx.db
-    .prepare<[number, string, number], number>(
-      'select id from sow where farm = ? and tag = ? collate nocase and id <> ?',
-    )
+  const others = prepared(ctx.db, 'select id from sow where farm = ? and tag = ? collate nocase and id <> ?')
     .pluck()
-    .all(farm, tag, ownId)
+    .all(farm, tag, ownId) as number[]
   if (others.some(id => inHerd(sowNow(ctx, farm, id)!.stage))) refuse('耳标号已存在')
   return tag
 }
@@ -94,7 +92,10 @@ export function mustBatch(ctx: Context, farm: number, id: number | null): BatchN
 
 /** So no piglet is ever left without a record. */
 export function mayLeave(ctx: Context, sow: SowNow) {
-  if (litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length)
+  if (
+    sow.stage === Stage.Lactating &&
+    litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length
+  )
     refuse('还有哺乳仔猪，请先寄养或断奶')
 }
 

@@ -2,6 +2,7 @@ import type { Taken } from '@contract/action'
 import { PigKind, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
@@ -34,16 +35,17 @@ export function addLitter(
   born: Births,
   farrowing: Pick<NewEvent, 'day' | 'stage' | 'house_id'>,
 ) {
-  const earlier = ctx.db.prepare('select count(*) from litter where sow_id = ?').pluck().get(sow.id) as number
-  const { lastInsertRowid } = ctx.db
-    .prepare(
-      `insert into litter (farm, sow_id, code, normal, weak, dead, mummy, difficult, weights, weight, wait)
-         values (@farm, @sow, @code, @normal, @weak, @dead, @mummy, @difficult, @weights, @weight, @wait)`,
-    )
-    .run({ farm: who.farm, sow: sow.id, code: `${sow.tag}-${earlier + 1}`, ...born })
+  const earlier = prepared(ctx.db, 'select count(*) from litter where sow_id = ?')
+    .pluck()
+    .get(sow.id) as number
+  const { lastInsertRowid } = prepared(
+    ctx.db,
+    `insert into litter (farm, sow_id, code, normal, weak, dead, mummy, difficult, weights, weight, wait)
+       values (@farm, @sow, @code, @normal, @weak, @dead, @mummy, @difficult, @weights, @weight, @wait)`,
+  ).run({ farm: who.farm, sow: sow.id, code: `${sow.tag}-${earlier + 1}`, ...born })
   const litter_id = Number(lastInsertRowid)
   const event = addEvent(ctx, who, { kind: 'farrow', sow_id: sow.id, litter_id, ...farrowing })
-  ctx.db.prepare('update litter set farrow_id = ? where id = ?').run(event, litter_id)
+  prepared(ctx.db, 'update litter set farrow_id = ? where id = ?').run(event, litter_id)
   return litter_id
 }
 

@@ -4,6 +4,7 @@ import * as asked from '@contract/herd'
 import type { GuideFailure } from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import { addDays } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -40,19 +41,18 @@ function checkNewSow(ctx: Context, who: Who, sow: NewSow) {
 
 /** Her first event is the one that her stage stands for. */
 function enter(ctx: Context, who: Who, sow: ReturnType<typeof checkNewSow>, born: Births | null) {
-  const { lastInsertRowid } = ctx.db
-    .prepare(
-      `insert into sow (farm, tag, tag2, breed, born_on, parity0, entered_on) values (?, ?, ?, ?, ?, ?, ?)`,
-    )
-    .run(
-      who.farm,
-      sow.tag,
-      plainTag(sow.tag2) || null,
-      sow.breed,
-      sow.stage === Stage.Gilt ? sow.since : null,
-      sow.parity,
-      ctx.today(),
-    )
+  const { lastInsertRowid } = prepared(
+    ctx.db,
+    `insert into sow (farm, tag, tag2, breed, born_on, parity0, entered_on) values (?, ?, ?, ?, ?, ?, ?)`,
+  ).run(
+    who.farm,
+    sow.tag,
+    plainTag(sow.tag2) || null,
+    sow.breed,
+    sow.stage === Stage.Gilt ? sow.since : null,
+    sow.parity,
+    ctx.today(),
+  )
   const id = Number(lastInsertRowid)
   const first = { day: sow.since, stage: sow.stage, house_id: sow.house }
   if (born) addLitter(ctx, who, { id, tag: sow.tag }, born, first)
@@ -114,7 +114,8 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
       enter(ctx, who, sow, isLitter ? { ...noPiglets, normal: living, dead: all - living, weight } : null)
     }
     try {
-      ctx.db.transaction(addOne)()
+      // All checks come before the first write, which spares thousands of inner steps.
+      addOne()
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       failed.push({ index, failEarTag: entry.earTag, failMsg: error.message })

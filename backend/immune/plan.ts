@@ -32,8 +32,9 @@ export const plan = (ctx: Context, farm: number) =>
     )
     .all(farm) as PlanRow[]
 
+const UNKNOWN = '没有找到该免疫程序'
 const mustItem = (ctx: Context, farm: number, id: number | null) =>
-  plan(ctx, farm).find(item => item.id === id) ?? refuse('没有找到该免疫程序')
+  plan(ctx, farm).find(item => item.id === id) ?? refuse(UNKNOWN)
 
 /** The day of a yearly item in a year; 29 February is the 28th in most. */
 export function yearlyDay(monthDay: string, year: number) {
@@ -107,8 +108,9 @@ export function changePlan(ctx: Context, who: Who, changes: (Timing & { immuneId
   const change = ctx.db.prepare(
     'update plan_item set days = ?, month_day = ?, dose = ?, valid_days = ? where id = ?',
   )
+  const items = new Map(plan(ctx, who.farm).map(item => [item.id, item]))
   for (const timing of changes) {
-    const item = mustItem(ctx, who.farm, timing.immuneId)
+    const item = items.get(timing.immuneId ?? 0) ?? refuse(UNKNOWN)
     const isSameDay = item.month_day && timing.date === planItem(ctx, item).specialDate
     const { dose, valid, days, monthDay } = checked(item.type, timing)
     // The form sends 28 February back for an item of the 29th.

@@ -9,8 +9,9 @@ import { median, type Measured } from './measured'
 const SMALL = 2500
 const LARGE = 10_000
 const ROUNDS = 60
-const IMPORTED = 2000
 const GOAL = 20
+/** Nobody else is answered meanwhile. */
+const LONGEST = 500
 
 type Request = (ask: Ask, round: number) => Promise<unknown>
 type Ask = (path: string, body?: object) => Promise<{ result: number; msg: string }>
@@ -79,19 +80,50 @@ async function medians(ask: Ask) {
   return figures
 }
 
-const newSows = Array.from({ length: IMPORTED }, (_, number) => ({
+const many = <Entry>(length: number, entry: (number: number) => Entry) =>
+  Array.from({ length }, (_, number) => entry(number))
+const newSow = (number: number) => ({
   earTag: `N${number}`,
-  milestoneId: '3',
-  stateDays: String(number % 110),
+  milestoneId: '4',
+  stateDays: String(number % 20),
   birthTimes: '1',
-}))
+  childData: { birthCount: '12', livingCount: '11', birthWeight: '1.4' },
+})
+const newPen = (number: number) => ({
+  type: '3',
+  colName: String(number + 1),
+  count: '20',
+  avgdays: '40',
+  avgWeight: '12',
+})
+
+/** Requests with as many entries as they take. */
+const lists: Record<string, (ask: Ask) => Promise<unknown>> = {
+  '2000 sows typed in with their litters': ask =>
+    ask('/api/pigrecord/addPigGuide.json', { sowType: 1, sowList: many(2000, newSow) }),
+  '500 pens typed in': ask => ask('/api/pigrecord/addBatchGuide.json', { batchPigs: many(500, newPen) }),
+  '2000 sows moved': ask =>
+    ask('/api/pigrecord/changeLocation.json', {
+      locationId: 1,
+      pigs: many(2000, number => ({ id: number + 1 })),
+    }),
+  'the home tab after that': ask => ask('/api/ep/getHomeSummary.json?unitId='),
+  '200 sows set back to gilts': ask =>
+    ask('/api/pigrecord/changePigMilestone.json', {
+      pigId: many(200, number => number + 1),
+      milestoneId: 1,
+      milestoneDate: new Date().toISOString().slice(0, 10),
+    }),
+}
+async function longest(ask: Ask) {
+  const figures: Record<string, number> = {}
+  for (const [what, request] of Object.entries(lists)) figures[what] = await timed(() => request(ask))
+  return figures
+}
 
 export async function measureBackend(): Promise<Measured[]> {
   const small = await onFarm(SMALL, medians)
-  const [large, imported] = await onFarm(LARGE, async ask => [
-    await medians(ask),
-    await timed(() => ask('/api/pigrecord/addPigGuide.json', { sowType: 1, sowList: newSows })),
-  ])
+  const [large, whole] = await onFarm(LARGE, async ask => [await medians(ask), await longest(ask)])
   const rows = Object.entries(large).map(([what, time]) => {
     const growth = time / small[what]
     return {
@@ -101,11 +133,11 @@ export async function measureBackend(): Promise<Measured[]> {
       met: time <= GOAL && growth <= LARGE / SMALL,
     }
   })
-  const whole = {
-    what: `${IMPORTED} sows typed in at once`,
-    figure: `${imported.toFixed(0)} ms`,
-    goal: 'at most 1000 ms',
-    met: imported <= 1000,
-  }
-  return [...rows, whole]
+  const atOnce = Object.entries(whole).map(([what, time]) => ({
+    what,
+    figure: `${time.toFixed(0)} ms`,
+    goal: `at most ${LONGEST} ms`,
+    met: time <= LONGEST,
+  }))
+  return [...rows, ...atOnce]
 }
