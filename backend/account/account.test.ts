@@ -46,7 +46,11 @@ it('logs in by password or by a live session, and says why it does not', async (
   expect(await post('UserLogin', byToken, { token })).toMatchObject({ result: 0 })
 })
 
-it('stops who guesses passwords, but locks nobody out from elsewhere', async () => {
+it.each([
+  ['one address', ['10.0.0.1'], '10.0.0.2'],
+  ['one household', ['2001:db8:0:1::1', '2001:db8:0:1:abcd::', '2001:db8::1:2:3:4:5'], '2001:db8:0:2::1'],
+  ['one address written in two ways', ['10.0.0.1', '::ffff:10.0.0.1'], '::ffff:10.0.0.2'],
+])('stops who guesses passwords from %s, but locks nobody out from elsewhere', async (_, senders, other) => {
   const { back, register } = phone()
   const [first, second] = ['13700000001', '13700000002']
   await register(first)
@@ -64,11 +68,11 @@ it('stops who guesses passwords, but locks nobody out from elsewhere', async () 
   const stopped = '尝试次数过多，请15分钟后再登录'
 
   for (let guess = 0; guess < 10; guess++)
-    expect(await logIn('10.0.0.1', first, `guess${guess}`)).toBe('密码不正确')
-  expect(await logIn('10.0.0.1', first)).toBe(stopped)
-  expect([await logIn('10.0.0.1', second), await logIn('10.0.0.2', first)]).toEqual(['', ''])
+    expect(await logIn(senders[guess % senders.length], first, `guess${guess}`)).toBe('密码不正确')
+  expect(await logIn(senders[0], first)).toBe(stopped)
+  expect([await logIn(senders[0], second), await logIn(other, first)]).toEqual(['', ''])
   back.wait(15 * 60_000)
-  expect(await logIn('10.0.0.1', first)).toBe('')
+  expect(await logIn(senders[0], first)).toBe('')
 })
 
 it('a log-out ends its session and no other', async () => {

@@ -19,6 +19,7 @@ import { isSigned, signatureOf } from '../core/signing'
 import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
 import { findCode, hasServed, sendCode, useCode } from './codes'
 import { hashOf, passwordGuard } from './passwords'
+import { senderOf } from './senders'
 
 /** A messenger identity that this back-end has issued; any other text could be somebody else's. */
 function isIssued(ctx: Context, openid: string) {
@@ -55,7 +56,7 @@ export const signIn: Service = (on, ctx) => {
     }
     const account = accountByMobile(ctx, mobile)
     if (!account) refuse('该手机号尚未注册')
-    await guard.check(account, password, request.ip, -2)
+    await guard.check(account, password, senderOf(request), -2)
     return signedIn(ctx, account.id)
   })
 
@@ -63,7 +64,7 @@ export const signIn: Service = (on, ctx) => {
 
   on.open(SendCode, ({ mobile, type }, _who, request) => {
     if (type === 2 && !accountByMobile(ctx, mobile)) refuse('该手机号尚未注册')
-    sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1', request.ip)
+    sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1', senderOf(request))
   })
 
   on.open(UserRegister, async ({ mobile, password, key }, _who, request) => {
@@ -95,7 +96,7 @@ export const signIn: Service = (on, ctx) => {
   })
 
   on.read(VerifyPassword, async ({ password }, who, request) => {
-    await guard.check(accountById(ctx, who.account), password, request.ip)
+    await guard.check(accountById(ctx, who.account), password, senderOf(request))
   })
 
   on.open(messengerIdentity, ({ openid }) => {
