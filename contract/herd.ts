@@ -62,7 +62,7 @@ export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {
 
 export const changePigMilestone = post(
   '/api/pigrecord/changePigMilestone',
-  { ...farm, pigId: IdsUpTo(200), milestoneId: Id, milestoneDate: Text },
+  { ...farm, pigId: IdsUpTo(100), milestoneId: Id, milestoneDate: Text },
   gives<{ data: Skipped[] }>(),
 )
 

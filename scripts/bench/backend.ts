@@ -108,9 +108,9 @@ const lists: Record<string, (ask: Ask) => Promise<unknown>> = {
       pigs: many(2000, number => ({ id: number + 1 })),
     }),
   'the home tab after that': ask => ask('/api/ep/getHomeSummary.json?unitId='),
-  '200 sows set back to gilts': ask =>
+  '100 sows set back to gilts': ask =>
     ask('/api/pigrecord/changePigMilestone.json', {
-      pigId: many(200, number => number + 1),
+      pigId: many(100, number => number + 1),
       milestoneId: 1,
       milestoneDate: new Date().toISOString().slice(0, 10),
     }),
