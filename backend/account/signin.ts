@@ -68,7 +68,7 @@ export const signIn: Service = (on, ctx) => {
   })
 
   on.open(UserRegister, async ({ mobile, password, key }, _who, request) => {
-    const done = await alreadyDone(mobile, 'code1', key, password, request.ip)
+    const done = await alreadyDone(mobile, 'code1', key, password, senderOf(request))
     if (done) return signedIn(ctx, done.id)
     const code = findCode(ctx, mobile, 'code1', key)
     if (accountByMobile(ctx, mobile)) refuse('该手机号已注册')
@@ -81,7 +81,7 @@ export const signIn: Service = (on, ctx) => {
   })
 
   on.open(ResetPwd, async ({ mobile, key, newPwd }, _who, request) => {
-    if (await alreadyDone(mobile, 'code2', key, newPwd, request.ip)) return
+    if (await alreadyDone(mobile, 'code2', key, newPwd, senderOf(request))) return
     const code = findCode(ctx, mobile, 'code2', key)
     const account = accountByMobile(ctx, mobile)
     if (!account) refuse('该手机号尚未注册')
