@@ -99,21 +99,32 @@ export const addresses: Service = (on, ctx) => {
     data: { manageArea: manageArea(ctx, who), receiverList: book(ctx, who).map(shown) },
   }))
 
-  on.ownWrite(asked.saveReceiver, (sent, who) => {
+  on.ownEdit(asked.saveReceiver, (sent, who) => {
     const area = manageArea(ctx, who)
     const entry = typed(sent)
+    const row = { ...entry, account: who.account, areaName: area.fullName, areaId: area.id }
     const known = book(ctx, who)
-    if (known.length >= MOST) refuse(`最多保存${MOST}个地址`)
-    const { lastInsertRowid } = ctx.db
-      .prepare(
-        `insert into address (account_id, consignee, phone, area_name, area_id, address, zip)
-         values (@account, @consignee, @phone, @areaName, @areaId, @address, @zipCode)`,
+    // Sent again for want of an answer, it is in the book already.
+    let id = ctx.db
+      .prepare<[typeof row], number | bigint>(
+        `select id from address where account_id = @account and consignee = @consignee and phone = @phone
+           and area_id = @areaId and address = @address and zip = @zipCode`,
       )
-      .run({ ...entry, account: who.account, areaName: area.fullName, areaId: area.id })
-    if (entry.theDefault || !known.length) makeDefault(who, Number(lastInsertRowid))
+      .pluck()
+      .get(row)
+    if (id === undefined) {
+      if (known.length >= MOST) refuse(`最多保存${MOST}个地址`)
+      id = ctx.db
+        .prepare(
+          `insert into address (account_id, consignee, phone, area_name, area_id, address, zip)
+           values (@account, @consignee, @phone, @areaName, @areaId, @address, @zipCode)`,
+        )
+        .run(row).lastInsertRowid
+    }
+    if (entry.theDefault || !known.length) makeDefault(who, Number(id))
   })
 
-  on.ownWrite(asked.updateReceiver, (sent, who) => {
+  on.ownEdit(asked.updateReceiver, (sent, who) => {
     if (!addressOf(ctx, who, sent.id)) refuse('没有找到该地址')
     const entry = typed(sent)
     ctx.db

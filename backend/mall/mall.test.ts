@@ -185,6 +185,23 @@ it('there is one default address, at most five in all, and only whole ones', asy
   expect(await defaults()).toEqual(['甲'])
 })
 
+it('an address that is set to and fro, or sent twice, ends as it was sent last', async () => {
+  const mall = shop()
+  await mall.saveAddress()
+  await mall.saveAddress()
+  const [{ id }, ...others] = await mall.addressBook()
+  expect(others).toEqual([])
+  const typed = { id, phone: '13800000001', address: '星沙街道示例路1号', zipCode: '', theDefault: 'true' }
+  // The phone repeats the number of a change whose answer it has missed.
+  for (const consignee of ['李四', '张三', '李四'])
+    await mall.post(
+      '/api/receiver/update',
+      { ...typed, consignee },
+      { requestNumber: (consignee === '李四' ? 'a' : 'b').repeat(32) },
+    )
+  expect(await mall.addressBook()).toMatchObject([{ consignee: '李四', theDefault: true }])
+})
+
 it('a friend pays an order through its link', async () => {
   const mall = shop()
   await mall.saveAddress()

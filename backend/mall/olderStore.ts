@@ -127,11 +127,11 @@ export const olderStore: Service = (on, ctx) => {
     const ids = goodsIds.split(',').filter(Boolean)
     return { data: cart(ctx, who).filter(({ goodsId }) => !ids.length || ids.includes(String(goodsId))) }
   })
-  on.ownWrite(asked.editCart, ({ data }, who) => {
+  on.ownEdit(asked.editCart, ({ data }, who) => {
     for (const { goodsId, qty } of data) putInCart(ctx, who, goodsById(ctx, goodsId).id, qty)
     return { data: cart(ctx, who) }
   })
-  on.ownWrite(asked.cleanCart, (_input, who) => {
+  on.ownEdit(asked.cleanCart, (_input, who) => {
     ctx.db.prepare('delete from cart where account_id = ?').run(who.account)
   })
 
