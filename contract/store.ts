@@ -62,7 +62,7 @@ export interface OrderSnapshot {
 export const ListOrder = get(
   '/api/store/ListOrder',
   { indexPage: Id, pageSize: Id, orderStatus: Id },
-  gives<{ item: { result: { orderSnapshot: string; payStatus: number }[] } }>(),
+  gives<{ item: { result: { orderNumber: string; orderSnapshot: string; payStatus: number }[] } }>(),
 )
 
 export interface StoreReceiver {

@@ -1,4 +1,11 @@
-import { expect, test } from './system'
+import { expect, test, type Phone } from './system'
+
+/** What is sent there is done, but the phone never hears of it. */
+const loseAnswer = (phone: Phone, path: string) =>
+  phone.page.route(path, async route => {
+    await route.fetch()
+    await route.abort()
+  })
 
 test('goods are bought again with points, paid at the second try, and refunded', async ({ phone }) => {
   await phone.signIn('13800000001')
@@ -29,11 +36,7 @@ test('goods are bought again with points, paid at the second try, and refunded',
   await book.getByRole('button', { name: '完成' }).click()
   await book.getByText('赵六').click()
   await expect(confirm.getByText('赵六')).toBeVisible()
-  // The order is made, but the phone never hears of it.
-  await phone.page.route('**/api/order/generate', async route => {
-    await route.fetch()
-    await route.abort()
-  })
+  await loseAnswer(phone, '**/api/order/generate')
   await confirm.getByRole('button', { name: '去付款' }).click()
   const pay = phone.on('pay/content')
   await pay.getByText('点此重试').waitFor()
@@ -61,6 +64,7 @@ test('an order that waits is paid from the list, and one that has arrived is rec
   await phone.on('QX_index_main/QX_me_content').getByText('待付款').click()
   const list = phone.on('orderList/content')
   await list.getByRole('button', { name: '立即支付' }).click()
+  await loseAnswer(phone, '**/pay/notify')
   await phone.on('pay/content').getByText('支付宝').click()
   await phone.page.getByRole('button', { name: '确认付款' }).click()
   await expect(phone.on('paySuccess/content').getByText('恭喜您')).toBeVisible()
@@ -127,6 +131,7 @@ test('the older store: a goods comes into the cart, gets a receiver, and is paid
   await form.getByRole('button', { name: '保存地址' }).click()
   await expect(order.getByText('李四')).toBeVisible()
   await phone.on('order').getByRole('button', { name: '确认生成付款' }).click()
+  await loseAnswer(phone, '**/notification/alipay.json')
   await phone.on('QX_Payment').getByRole('button', { name: '确认支付' }).click()
   await phone.page.getByRole('button', { name: '确认付款' }).click()
   await expect(phone.toast('支付成功')).toBeVisible()

@@ -31,6 +31,8 @@ export const actionNames: Record<ActionName, string> = {
 }
 
 type Order = OrderListItem | OrderDetail
+/** And the money was not given back. */
+export const wasPaid = ({ statusCode }: Order) => [2, 3, 13, 5].includes(statusCode)
 
 /** The store, the goods and what they come to, as `OrderLines` shows them. */
 export interface OrderedGoods {

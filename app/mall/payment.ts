@@ -14,16 +14,18 @@ export function messengerOfApp() {
   return messenger
 }
 
-/** Paid, not paid, or null when the payment never began. */
-export async function payWithWallet(order: string) {
+/** Paid, not paid, or null when the payment never began or nobody knows how it ended; the user has been told. */
+export async function payWithWallet(order: string, isPaid: () => Promise<boolean | null>) {
   const { error, message } = await paySignedOrder(order)
-  toast(error ? `支付失败: ${message}` : '支付成功')
-  return !error
+  const paid = !error || (await isPaid())
+  if (paid !== null) toast(paid ? '支付成功' : `支付失败: ${message}`)
+  return paid
 }
-export async function payWithMessenger(order: object | string) {
+export async function payWithMessenger(order: object | string, isPaid: () => Promise<boolean | null>) {
   let paid: boolean | null = null
   await messengerOfApp()?.weixinInit(Action.Pay, {
     param: order,
+    isPaid,
     weixinPaySucc: () => void (paid = true),
     weixinPayFail: () => void (paid = false),
   })

@@ -31,6 +31,8 @@ export interface ShareRecord {
 export interface PayRecord {
   /** The order as the server has signed it. */
   param?: object | string
+  /** Asked after a failure, whose cause may be a lost answer. Null: nobody knows, and the user has been told. */
+  isPaid?(): Promise<boolean | null>
   weixinPaySucc?(code: 0): void
   weixinPayFail?(code: -1 | -2): void
 }
@@ -136,10 +138,12 @@ export class Messenger {
   }
 }
 
-async function pay({ param, weixinPaySucc, weixinPayFail }: PayRecord) {
+async function pay({ param, isPaid, weixinPaySucc, weixinPayFail }: PayRecord) {
   const errCode = await payOrder(param).catch(error => tell(`支付发生错误${error}`))
   closeToast()
-  if (errCode === 0) {
+  const paid = errCode === 0 || (errCode === -1 && isPaid ? await isPaid() : false)
+  if (paid === null) return
+  if (paid) {
     toast('支付成功！')
     weixinPaySucc?.(0)
   } else if (errCode === -1 || errCode === -2) {

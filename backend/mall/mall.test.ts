@@ -214,6 +214,8 @@ it('a friend pays an order through its link', async () => {
   const friend = { method: 'POST', url: '/wechat/weixin.html', payload: { state: sn } } as const
   expect((await mall.app.inject(friend)).body).toContain('付款成功')
   expect(await mall.stateOf(sn)).toBe('待发货')
+  // Another one had the page open already.
+  expect((await mall.app.inject(friend)).body).toContain('无需再付')
 })
 
 it('the older store turns its cart into an order that the wallet pays', async () => {

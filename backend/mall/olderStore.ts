@@ -170,6 +170,7 @@ export const olderStore: Service = (on, ctx) => {
     return {
       item: {
         result: pageOf(found, indexPage, pageSize, 0).map(order => ({
+          orderNumber: order.number,
           orderSnapshot: order.snapshot,
           payStatus: isSettled(order) ? 1 : 0,
         })),

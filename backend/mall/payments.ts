@@ -1,6 +1,7 @@
 import { payInfo } from '@contract/mall'
 import { payNotify, type SignedOrder } from '@contract/payment'
 import type { Context } from '../core/context'
+import { inOneStep } from '../core/database'
 import { html, sendPage } from '../core/html'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -17,12 +18,15 @@ function signed(ctx: Context, order: OrderRow): SignedOrder {
   return { orderNumber: order.sn, amount, signature: signatureOf(ctx, proof(order.sn, amount)) }
 }
 
-/** A notice may come twice; the order is paid once. */
-function pay(ctx: Context, order: OrderRow) {
-  if (order.paid_at) return
-  if (orderState(order, ctx.now()) !== OrderState.Unpaid) refuse(CANNOT)
-  ctx.db.prepare('update mall_order set paid_at = ? where id = ?').run(ctx.now(), order.id)
-}
+/** False when it was paid before: a notice may come twice, and a friend late. */
+const pay = (ctx: Context, sn: string) =>
+  inOneStep(ctx.db, () => {
+    const order = orderByNumber(ctx, sn)
+    if (order.paid_at) return false
+    if (orderState(order, ctx.now()) !== OrderState.Unpaid) refuse(CANNOT)
+    ctx.db.prepare('update mall_order set paid_at = ? where id = ?').run(ctx.now(), order.id)
+    return true
+  })
 
 function noticeIn(text: string): SignedOrder {
   try {
@@ -44,7 +48,7 @@ export const payments: Service = (on, ctx, app) => {
   on.open(payNotify, ({ payInfo }) => {
     const { orderNumber, amount, signature } = noticeIn(payInfo)
     if (!isSigned(ctx, proof(orderNumber, amount), signature)) refuse(CANNOT)
-    ctx.db.transaction(() => pay(ctx, orderByNumber(ctx, orderNumber))).immediate()
+    pay(ctx, orderNumber)
   })
 
   // A friend pays on a page that his messenger opens. The link holds the order's number, the page its amount.
@@ -76,7 +80,7 @@ export const payments: Service = (on, ctx, app) => {
   })
   app.post<{ Body: { state?: string } }>(FRIENDS_PAGE, (request, reply) => {
     try {
-      ctx.db.transaction(() => pay(ctx, orderByNumber(ctx, String(request.body?.state ?? '')))).immediate()
+      if (!pay(ctx, String(request.body?.state ?? ''))) refuse('该订单已付过款，无需再付')
       return sendPage(reply, '付款成功', html`<p>感谢您的帮助，您的朋友会看到订单已付款。</p>`)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error

@@ -183,11 +183,14 @@ const tap = (title: string) =>
   [...document.querySelectorAll<HTMLElement>('.van-cell')].find(cell => cell.textContent === title)!.click()
 
 it.each([
-  ['paid', false, 'paySuccess', { orderNumber: 'N1' }],
-  ['cancelled', true, 'payFailure', { orderSn: 'N1' }],
-])('hasty taps on two ways start one payment; %s, it leads on', async (_, error, window, data) => {
+  ['paid', false, 2, 'paySuccess', { orderNumber: 'N1' }],
+  ['cancelled', true, 0, 'payFailure', { orderSn: 'N1' }],
+  ['paid without an answer to the wallet', true, 2, 'paySuccess', { orderNumber: 'N1' }],
+])('hasty taps on two ways start one payment; %s, it leads on', async (_, error, state, window, data) => {
   handOver('orderList_content', unpaid)
-  const sent = farm({ data: { obj: 'signed' } })
+  const sent = farm(({ action }) => ({
+    data: action === 'detail' ? { order: order('N1', state) } : { obj: 'signed' },
+  }))
   let end = (_: { error: boolean; message: string }) => {}
   vi.mocked(paySignedOrder).mockReset()
   vi.mocked(paySignedOrder).mockReturnValue(new Promise(resolve => (end = resolve)))
@@ -199,8 +202,31 @@ it.each([
   end({ error, message: '已取消' })
   await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith(window, window))
   expect(handed('pay_content')).toEqual(data)
-  expect(sent).toHaveLength(1)
+  expect(sent.filter(({ action }) => action === 'pay-info')).toHaveLength(1)
   await windowCloses()
+})
+
+it('a payment that nobody can tell of isn’t called failed; the next tap finds out', async () => {
+  handOver('orderList_content', unpaid)
+  let network = true
+  let paid = false
+  farm(({ action }) => {
+    if (!network) noNetwork()
+    if (action === 'detail') return { data: { order: order('N1', 2) } }
+    return paid ? { result: 0, msg: '该订单不能支付' } : { data: { obj: 'signed' } }
+  })
+  vi.mocked(paySignedOrder).mockImplementation(async () => {
+    paid = true
+    network = false
+    return { error: true, message: '网络连接异常' }
+  })
+  open(pay_content)
+  tap('支付宝')
+  await vi.waitFor(() => expect(said()).toBe('暂时无法确认是否已付款，请稍后查看订单'))
+  expect(phone.openWindow).not.toHaveBeenCalled()
+  network = true
+  tap('支付宝')
+  await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('paySuccess', 'paySuccess'))
 })
 
 // ---- Addresses
