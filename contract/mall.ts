@@ -117,7 +117,7 @@ export interface GoodsInfo {
   grouponId?: number
   fullPresentId?: number
   commentsCount: number
-  /** The first ten. */
+  /** A first look at them. */
   comments: GoodsComment[]
 }
 export const goodsInfo = get('/api/product/detail/:sn', { sn: Name }, gives<{ data: { obj: GoodsInfo } }>())

@@ -1,11 +1,19 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ExApp } from './messages'
-import { ask, ExCommunication, ExCommunication_points, ExCommunication_v2, type AnswerText } from './requests'
+import {
+  ask,
+  ExCommunication,
+  ExCommunication_mall,
+  ExCommunication_points,
+  ExCommunication_v2,
+  type AnswerText,
+} from './requests'
 import { write } from './storage'
 
 const phone = vi.hoisted(() => ({
   toast: vi.fn(),
+  alert: vi.fn(async () => 0),
   confirm: vi.fn(async () => 1),
   networkState: vi.fn(async () => '1'),
   closeWindow: vi.fn(),
@@ -217,6 +225,22 @@ it('sends the points pages back to the log-in when their session has expired', a
   ask()
   await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('QX_login'))
   expect(heard).toHaveBeenCalledTimes(2)
+})
+
+it.each([
+  [-1, phone.toast, phone.openWindow],
+  [-9, phone.alert, phone.exitApp],
+])('the mall ends the session at %i, and its page has nothing to add', async (result, told, left) => {
+  write('QX_MARK', { api: 'http://farm' })
+  localStorage.mytoken = 'old'
+  backend({ result, msg: '身份信息已过期' })
+  const problem = await new Promise(failure =>
+    new ExCommunication_mall().Get('order/list', {}, vi.fn(), failure),
+  )
+  expect(problem).toEqual({ result: 0, msg: '' })
+  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce())
+  expect(told).toHaveBeenCalledOnce()
+  expect(localStorage.mytoken).toBeUndefined()
 })
 
 it('awaits an operation of a service object', async () => {

@@ -1,6 +1,6 @@
 /** Requests to the back-end: their addresses and headers, and the way back of each answer. */
 import { send, type HttpRequest } from '@phone/http'
-import { closeWindow, confirm, Middle, openWindow, restartApp, run, toast } from '@phone/page'
+import { alert, closeWindow, confirm, exitApp, Middle, openWindow, restartApp, run, toast } from '@phone/page'
 import { ExLoader } from './loader'
 import { clearLocalStorage, connectFail, ExApp, isMomentAgo, recordRequest, say } from './messages'
 import { settings } from './settings'
@@ -359,12 +359,15 @@ export class ExCommunication_v2 {
   }
 }
 
-/** An expired session in the pages of the points and the mall, which may be served apart with a store of their own. */
-function notLogin() {
-  toast('身份信息已过期,请重新登录!', 2000, Middle)
+/** The pages of the points and the mall may be served apart, with a store of their own. */
+function endSession() {
   clearLocalStorage()
   run({ window: 'root' }, 'clearLocalStorage')
   closeWindow()
+}
+function notLogin() {
+  toast('身份信息已过期,请重新登录!', 2000, Middle)
+  endSession()
   openWindow('QX_login')
 }
 
@@ -400,6 +403,12 @@ export class ExCommunication_points {
       },
     })
   }
+}
+
+async function lowVersion() {
+  await alert('提示', '您的当前版本太低,请重新启动并选择立即升级!')
+  endSession()
+  exitApp()
 }
 
 /** The mall's edition: whatever isn't accepted is a failure. */
@@ -442,9 +451,9 @@ export class ExCommunication_mall {
       answered(answer) {
         ExLoader.forcesHide()
         if (answer.result === 1) return success(answer as never)
-        if (answer.result === -1) notLogin()
-        if (answer.result === -9) void ExApp.chckVersionFail()
-        failure(answer)
+        const told = { [-1]: notLogin, [-9]: lowVersion }[answer.result]
+        void told?.()
+        failure(told ? NO_ANSWER : answer)
       },
       unanswered() {
         ExLoader.forcesHide()

@@ -54,9 +54,9 @@ export function useGoods(shown: ShownGoods | undefined) {
     failed.value = !answer
     if (answer) {
       goods.value = answer.data.obj
-      comments.value = answer.data.obj.comments
-      nextPage = 0
-      noMoreComments.value = false
+      // On a page that loads again, those that were read on stay.
+      if (!nextPage) comments.value = answer.data.obj.comments
+      noMoreComments.value = comments.value.length >= answer.data.obj.commentsCount
       await loadOffer(answer.data.obj)
     }
     loading = false

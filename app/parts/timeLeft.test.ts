@@ -20,10 +20,12 @@ it('ends once, goes on for an offer that is extended, and stops with its card', 
   vi.advanceTimersByTime(5000)
   expect([left.value, over.mock.calls.length]).toEqual([null, 0])
 
-  end.value = 7000
+  end.value = 7500
   await nextTick()
   expect(left.value).toBe(2)
-  vi.advanceTimersByTime(9000)
+  vi.advanceTimersByTime(2000)
+  expect([left.value, over.mock.calls.length]).toEqual([0, 0])
+  vi.advanceTimersByTime(7000)
   expect([left.value, over.mock.calls.length]).toEqual([0, 1])
 
   end.value = 20_000

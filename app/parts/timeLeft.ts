@@ -19,7 +19,8 @@ export function useTimeLeft(end: () => number | null | undefined, { step = 1000,
   }
   function next() {
     look()
-    if (left.value !== 0) return
+    // The last second reads 0 already.
+    if (left.value !== 0 || Date.now() < end()!) return
     stop()
     over?.()
   }

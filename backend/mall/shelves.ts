@@ -182,7 +182,7 @@ export const shelves: Service = (on, ctx) => {
           introduction: goods.html,
           ...(deal && { [deal.kind === 'GROUPON' ? 'grouponId' : 'fullPresentId']: deal.id }),
           commentsCount: count.get(goods.id)!,
-          comments: comments(ctx, goods.id, 0, 10),
+          comments: comments(ctx, goods.id, 0, 3),
         },
       },
     }

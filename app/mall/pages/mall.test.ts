@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { OrderListItem, OrderPreview, Receiver } from '@contract/mall'
 import { paySignedOrder } from '@phone/wallet'
 import type { PageHandOff } from '@/framework/handOff'
@@ -227,6 +227,7 @@ it('a payment that nobody can tell of isn’t called failed; the next tap finds 
   network = true
   tap('支付宝')
   await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('paySuccess', 'paySuccess'))
+  await windowCloses()
 })
 
 // ---- Addresses
@@ -433,4 +434,26 @@ it('goods that could not be loaded are asked for again', async () => {
   network = true
   await press('没有加载成功，点此重试')
   await sees('市场价￥12')
+})
+
+it('an offer that begins while its page is open can be bought, also from a mall whose clock is behind', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  handOver('groupBuy_content', { sn: 'S1', activityType: 'with_gift', activityInfo: {} })
+  const startDate = Date.now() + 5500
+  farm(({ action }) => {
+    const fullPresentStatus = Date.now() < startDate + 4000 ? 'ONLINE' : 'INPROGRESS'
+    return {
+      data: {
+        obj:
+          action === 'S1'
+            ? { ...goods, fullPresentId: 4 }
+            : { ...deal, gifts: [], startDate, fullPresentStatus },
+      },
+    }
+  })
+  open(good_detail_content)
+  await sees('距开始0天00小时00分0')
+  await vi.waitFor(() => expect(text()).not.toContain('活动未开始'), { timeout: 20_000 })
+  expect(text()).not.toContain('距开始')
 })
