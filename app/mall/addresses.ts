@@ -10,7 +10,8 @@ export const MOST_ADDRESSES = 5
 
 export type TypedAddress = Pick<Receiver, 'consignee' | 'phone' | 'address' | 'zipCode' | 'theDefault'>
 
-const signs = (text: string) => [...text].length
+/** An emoji is one. */
+export const signs = (text: string) => [...text].length
 /** Why an address can't be saved. */
 export const addressProblem = (
   { consignee, phone, address, zipCode }: TypedAddress,

@@ -93,6 +93,19 @@ it.each([
   expect(await shop().preview(sku, count)).toMatchObject({ result: 0, msg })
 })
 
+it('a group buy ends within a month, and goes on in the next one', async () => {
+  const mall = shop()
+  const daysLeft = async () => {
+    const [{ endDate }] = (await mall.get('/api/groupon/list?page=0&size=10')).data.obj
+    return Math.round((endDate - mall.ctx.now()) / 86_400_000)
+  }
+  expect(await daysLeft()).toBe(30)
+  mall.setDay('2026-07-14')
+  expect(await daysLeft()).toBe(1)
+  mall.setDay('2026-07-16')
+  expect(await daysLeft()).toBe(29)
+})
+
 it('others read what was bought of late, without the number of whoever bought it', async () => {
   const mall = shop()
   await mall.saveAddress()

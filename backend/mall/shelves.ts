@@ -11,6 +11,7 @@ import {
   dealOfGoods,
   dealOfProduct,
   dealStatus,
+  endOfRound,
   firstPicture,
   openDeals,
   picturesOf,
@@ -36,7 +37,7 @@ function card(ctx: Context, deal: Deal) {
 const groupon = (ctx: Context, deal: Deal): GrouponSummary => ({
   ...card(ctx, deal),
   title: deal.title,
-  endDate: deal.ends_at,
+  endDate: endOfRound(deal, ctx.now()),
   grouponStatus: dealStatus(deal, ctx.now()),
 })
 const giftsOf = (deal: Deal) => JSON.parse(deal.gifts) as Gift[]
@@ -201,7 +202,7 @@ export const shelves: Service = (on, ctx) => {
           name: deal.name,
           title: deal.title,
           grouponStatus: dealStatus(deal, ctx.now()),
-          endDate: deal.ends_at,
+          endDate: endOfRound(deal, ctx.now()),
           lowerLimit: deal.lower_limit,
           quantity: deal.pack_qty,
           classifier: deal.unit,
