@@ -62,7 +62,17 @@ export interface OrderSnapshot {
 export const ListOrder = get(
   '/api/store/ListOrder',
   { indexPage: Id, pageSize: Id, orderStatus: Id },
-  gives<{ item: { result: { orderNumber: string; orderSnapshot: string; payStatus: number }[] } }>(),
+  gives<{
+    item: {
+      result: {
+        orderId: number
+        orderNumber: string
+        totalMoney: number
+        orderSnapshot: string
+        payStatus: number
+      }[]
+    }
+  }>(),
 )
 
 export interface StoreReceiver {

@@ -117,7 +117,12 @@ test('the older store: a goods comes into the cart, gets a receiver, and is paid
 
   const order = phone.on('order/content')
   await expect(order.getByText('共￥168.00')).toBeVisible()
-  await order.getByRole('button', { name: '增加' }).click()
+  // At 0 the goods are still there to be counted up again.
+  const answered = phone.page.waitForResponse('**/editCart.json')
+  await order.getByRole('button', { name: '减少' }).click()
+  await answered
+  await expect(order.getByText('共￥0.00')).toBeVisible()
+  for (let pieces = 0; pieces < 2; pieces++) await order.getByRole('button', { name: '增加' }).click()
   await expect(order.getByText('共￥336.00')).toBeVisible()
   await order.getByText('请选择收货人').click()
   await phone.on('address').getByRole('button', { name: '添加地址' }).click()

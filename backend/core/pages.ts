@@ -35,9 +35,9 @@ export function servePages(app: FastifyInstance, ctx: Context) {
   app.get('/frame.html', (request, reply) =>
     reply.header('cache-control', request.url.includes('?') ? LASTING : 'no-cache').sendFile('frame.html'),
   )
-  // The points pages are asked for by their own address; the frame finds the page by it.
+  // The points pages and a goods are asked for by their own address; the frame finds the page by it.
   // Only there: such a page takes the session of its address into its store, which must not be the app's own.
-  app.get('/:page(^QX_\\w+\\.html$)', (request, reply) =>
+  app.get('/:page(^(?:QX_\\w+|good_detail_content_S)\\.html$)', (request, reply) =>
     request.socket.localPort === ctx.settings.port + 1 ? reply.sendFile('frame.html') : reply.callNotFound(),
   )
 }

@@ -105,6 +105,7 @@ interface OrderRow {
   id: number
   number: string
   snapshot: string
+  total: number
   pay_type: number | null
   paid_at: number | null
 }
@@ -170,7 +171,9 @@ export const olderStore: Service = (on, ctx) => {
     return {
       item: {
         result: pageOf(found, indexPage, pageSize, 0).map(order => ({
+          orderId: order.id,
           orderNumber: order.number,
+          totalMoney: order.total,
           orderSnapshot: order.snapshot,
           payStatus: isSettled(order) ? 1 : 0,
         })),

@@ -15,7 +15,10 @@ export function useCart(goodsIds: string) {
     state.value = answer ? 'ready' : 'failed'
     if (answer) lines.value = answer.data
   }
-  /** Quantity 0 takes the goods out. Steps go out one after another, so the last one holds. */
+  /**
+   * At quantity 0 the cart loses the goods, and their line stays to be typed on. Steps go out one after another, so the
+   * last one holds.
+   */
   let last: Promise<unknown> = Promise.resolve()
   function change(changes: { goodsId: number; qty: number }[]) {
     for (const { goodsId, qty } of changes)
@@ -23,12 +26,17 @@ export function useCart(goodsIds: string) {
     last = last.then(async () => {
       const answer = accepted(await ask(cart.EditRemoteShopCart, changes))
       if (!answer) return load()
-      const shown = new Set(lines.value.map(({ goodsId }) => goodsId))
-      lines.value = answer.data.filter(({ goodsId }) => shown.has(goodsId))
+      lines.value = lines.value.map(
+        line => answer.data.find(({ goodsId }) => goodsId === line.goodsId) ?? { ...line, qty: 0 },
+      )
     })
     return last
   }
+  function remove(goodsIds: number[]) {
+    lines.value = lines.value.filter(({ goodsId }) => !goodsIds.includes(goodsId))
+    return change(goodsIds.map(goodsId => ({ goodsId, qty: 0 })))
+  }
   const count = computed(() => lines.value.reduce((sum, { qty }) => sum + qty, 0))
   const money = computed(() => lines.value.reduce((sum, { qty, price }) => sum + qty * price, 0).toFixed(2))
-  return { lines, state, load, change, count, money }
+  return { lines, state, load, change, remove, count, money }
 }
