@@ -31,6 +31,29 @@ it('reloads when the finger lets go far enough down, and says so', async () => {
   loaded()
 })
 
+it('reloads also while more rows are on their way, and shows the later one to its end', async () => {
+  const ends: (() => void)[] = []
+  const load = () => vi.fn(() => new Promise<void>(resolve => ends.push(resolve)))
+  const [more, reload] = [load(), load()]
+  usePull({ top: reload, bottom: more })
+  const pull = (from: number, to: number) => {
+    touch('touchstart', from)
+    touch('touchmove', to)
+    touch('touchend')
+  }
+  pull(400, 100)
+  pull(400, 100)
+  pull(100, 400)
+  expect([more.mock.calls.length, reload.mock.calls.length]).toEqual([1, 1])
+  const out = () => document.querySelector<HTMLElement>('.pull')!.style.getPropertyValue('--out')
+  ends[0]()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(out()).toBe('56px')
+  ends[1]()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(out()).toBe('-20px')
+})
+
 it('loads more with the wheel, but only in a turn that began at the end of the page', async () => {
   const loadMore = vi.fn()
   const reload = vi.fn()

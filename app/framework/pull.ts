@@ -51,6 +51,7 @@ function listen() {
   let state: 'idle' | 'pull' | 'release' | 'busy' = 'idle'
   let edge: Edge = 'top'
   let reached = { top: false, bottom: false }
+  let loads = 0
 
   function show(next: typeof state, distance = HIDDEN) {
     state = next
@@ -69,30 +70,35 @@ function listen() {
     bound = [...bound.filter(one => one !== added), added]
   }
 
+  const busy = () => state === 'busy'
+
   /** Only a pull that begins at an edge counts, so that a fast scroll doesn't end in a reload. */
   function begin(target: EventTarget | null) {
-    if (state === 'busy') return
+    if (busy() && edge === 'top') return
     areas = bound.findLast(({ active }) => active?.() ?? true)
     const { scrollTop, clientHeight, scrollHeight } = scrollerOf(target)
     reached = { top: scrollTop <= 0, bottom: scrollTop + clientHeight >= scrollHeight - 1 }
   }
   /** `way` in px since the beginning, positive downwards. */
   function move(way: number) {
-    if (state === 'busy') return
-    edge = way > 0 ? 'top' : 'bottom'
+    const to = way > 0 ? 'top' : 'bottom'
     const distance = Math.min(Math.abs(way) / 2, FARTHEST)
-    if (!areas?.[edge] || !reached[edge] || distance < 4) show('idle')
-    else show(distance < ENOUGH ? 'pull' : 'release', distance)
+    const pulls = areas?.[to] && reached[to] && distance >= 4
+    // While more rows are on their way the list can be reloaded, and nothing else.
+    if (busy() && !(pulls && to === 'top' && edge === 'bottom')) return
+    edge = to
+    if (pulls) show(distance < ENOUGH ? 'pull' : 'release', distance)
+    else show('idle')
   }
   async function end() {
     if (state === 'busy') return
     if (state !== 'release') return show('idle')
-    const loading = areas
+    const mine = ++loads
     show('busy', ENOUGH)
     try {
-      await loading?.[edge]?.()
+      await areas?.[edge]?.()
     } finally {
-      if (areas === loading) show('idle')
+      if (busy() && mine === loads) show('idle')
     }
   }
 

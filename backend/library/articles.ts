@@ -1,17 +1,27 @@
 import { SHOP_TAG } from '../community/tags'
 import type { Context } from '../core/context'
+import { localDay } from '../core/dates'
 
 const SOURCE = '丰栏管家'
 const paragraphs = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
 const picture = (name: string) => `<p><img src="drawn:${name}" alt="${name}"></p>`
 
-/** Filled in by the article's page with what the goods cost now. */
-const box = (product: string, beginsAt: number) =>
-  `<div class="qxmall" data-sn="${product}"><div id="qxmall_good_${product}" data-begin="${beginsAt}">` +
-  '<img class="good_img" alt=""><h3 class="good_name"></h3>' +
+interface Offer {
+  product: string
+  name: string
+  begins_at: number
+}
+/** The article's page adds what the goods cost now, and how long until they are sold. */
+const box = ({ product, name, begins_at }: Offer, now: number) =>
+  `<div class="qxmall" data-sn="${product}"><div id="qxmall_good_${product}" data-begin="${begins_at}">` +
+  `<img class="good_img" src="drawn:${name}" alt=""><h3 class="good_name">${name}</h3>` +
   '<p><b class="good_price"></b> <s class="good_marketPrice"></s></p>' +
-  '<p class="good-begin">距开始 <span class="good-begin-day"></span><span class="good-begin-hours"></span>' +
-  '<span class="good-begin-minutes"></span><span class="good-begin-seconds"></span></p></div></div>'
+  (begins_at > now
+    ? `<p class="good-begin">${localDay(begins_at)}开始 <span class="good-begin-day"></span>` +
+      '<span class="good-begin-hours"></span><span class="good-begin-minutes"></span>' +
+      '<span class="good-begin-seconds"></span></p>'
+    : '') +
+  '</div></div>'
 
 interface Article {
   title: string
@@ -22,11 +32,10 @@ interface Article {
 }
 
 export function writeArticles(ctx: Context) {
-  const beginOf = ctx.db
-    .prepare<[string], number>(
-      'select begins_at from deal join goods on goods.id = goods_id where goods.wms_sku = ?',
-    )
-    .pluck()
+  const offerOf = ctx.db.prepare<[string], Offer>(
+    `select wms_sku product, goods.name, begins_at from deal join goods on goods.id = goods_id
+     where goods.wms_sku = ?`,
+  )
   const articles: Article[] = [
     {
       title: '每天三分钟，把猪场记录记全',
@@ -70,7 +79,7 @@ export function writeArticles(ctx: Context) {
       daysAgo: 1,
       html:
         paragraphs('以下是示例商品，不会发货，也不会扣款。') +
-        ['W1003', 'W3004'].map(product => box(product, beginOf.get(product)!)).join(''),
+        ['W1003', 'W3004'].map(product => box(offerOf.get(product)!, ctx.now())).join(''),
     },
   ]
   const add = ctx.db.prepare(

@@ -198,6 +198,21 @@ it('a new post keeps its text until it is saved, and is sent once', async () => 
   })
 })
 
+it('a post waits for the tags that it can have', async () => {
+  answers = { 'save-blog-content': () => ({}) }
+  write('sub_discover', { data: { tagId: '1020000' } } as never)
+  open(QX_publish_content)
+  await vi.waitFor(() => expect(asked).toEqual(['get-tag']))
+  await typeIn('卖猪')
+  const publish = () => runHere('nearPublishConten.toSaveBlogContent')
+  answers['get-tag'] = () => ({ obj: [pigs] })
+  await publish()
+  await sees('仔猪')
+  expect(asked).not.toContain('save-blog-content')
+  await publish()
+  await vi.waitFor(() => expect(said()).toBe('发布成功'))
+})
+
 // ---- Goods in an article
 
 it('the first of the goods decides which offers an article sells', async () => {
