@@ -102,7 +102,9 @@ export function useGoods(shown: ShownGoods | undefined) {
     asking = false
     if (!answer) return
     const { obj } = answer.data
-    comments.value = nextPage ? [...comments.value, ...obj] : obj
+    // Comments written meanwhile have pushed others on to this page.
+    const read = nextPage ? comments.value : []
+    comments.value = [...read, ...obj.filter(({ id }) => !read.some(one => one.id === id))]
     nextPage++
   }
 

@@ -454,6 +454,39 @@ it('an offer that begins while its page is open can be bought, also from a mall 
   })
   open(good_detail_content)
   await sees('距开始0天00小时00分0')
-  await vi.waitFor(() => expect(text()).not.toContain('活动未开始'), { timeout: 20_000 })
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(1000)
+    expect(text()).not.toContain('活动未开始')
+  }, 5000)
   expect(text()).not.toContain('距开始')
+})
+
+it('comments are read on page by page, and stay when the page loads again', async () => {
+  const all = Array.from({ length: 12 }, (_, at) => ({
+    id: 12 - at,
+    username: '',
+    avatar: '',
+    content: `第${12 - at}条`,
+  }))
+  farm(({ action, page }) => {
+    const from = Number(page) * 10
+    if (action === 'S1')
+      return {
+        data: { obj: { ...goods, productId: 5, commentsCount: all.length, comments: all.slice(0, 3) } },
+      }
+    return { data: { obj: action === '5' ? all.slice(from, from + 10) : deal } }
+  })
+  open(good_detail_content)
+  await sees('商品评论(12)')
+  document.querySelector<HTMLElement>('button.summary')!.click()
+  const shown = () => document.querySelectorAll('.van-tab__panel .comment').length
+  await vi.waitFor(() => expect(shown()).toBe(3))
+  await press('查看更多')
+  await vi.waitFor(() => expect(shown()).toBe(10))
+  all.unshift({ ...all[0], id: 13 })
+  await press('查看更多')
+  await vi.waitFor(() => expect(shown()).toBe(12))
+  phone.onReturn.mock.lastCall![0]()
+  await sees('商品评论(13)')
+  expect(shown()).toBe(12)
 })
