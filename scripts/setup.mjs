@@ -2,10 +2,11 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+export const dataFile = resolve(root, process.env.DATA_FILE || 'farm.db')
 const marks = join(root, '.setup')
 
 const unwritable = `This user can't write into ${root}.`
@@ -58,7 +59,7 @@ function mark(name, state) {
 
 // Ready-made for Node.js 22 and later, else compiled here.
 const isCompiled = parseInt(process.versions.node) < 22
-const database = isCompiled ? 'better-sqlite3' : 'better-sqlite3-13'
+export const database = isCompiled ? 'better-sqlite3' : 'better-sqlite3-13'
 
 /** npm notes what it has installed; a run that was cut off leaves no such note. */
 function isInstalled() {
@@ -74,11 +75,14 @@ function isInstalled() {
 const openEmptyDatabase = () =>
   quietly(process.execPath, ['-e', `new (require('${database}'))(':memory:').exec('create table sow (id)')`])
 
+/** npm would go on installing after ctrl-C, and be in the way of the next start. */
+const INSTALL = "npm ci --no-audit --no-fund --ignore-scripts & trap 'kill -KILL $!' INT TERM; wait $!"
+
 function install() {
   if (!isInstalled()) {
     console.log('Installing packages ...')
     mark('node', '')
-    const { ok, output } = quietly('npm', ['ci', '--no-audit', '--no-fund', '--ignore-scripts'])
+    const { ok, output } = quietly('sh', ['-c', INSTALL])
     if (!ok) failed(output, 'The packages could not be installed.')
   }
   if (read('.setup/node') === process.version) return
@@ -112,9 +116,16 @@ function stateOf(path) {
     .join('')
 }
 
+/** Settings that the app is built with. */
+const builtIn = () =>
+  Object.entries(process.env)
+    .filter(([name]) => name.startsWith('VITE_'))
+    .sort()
+    .join('\n')
+
 function build() {
   const state = createHash('sha256')
-    .update([...sources, ...configs].map(stateOf).join(''))
+    .update([...sources, ...configs].map(stateOf).join('') + builtIn())
     .digest('hex')
   if (existsSync(join(root, 'dist/main.js')) && read('.setup/built') === state) return
   console.log('Building the app ...')
