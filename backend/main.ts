@@ -20,10 +20,18 @@ function keepPrivate(file: string) {
   }
 }
 
+function openData(file: string) {
+  try {
+    return openDatabase(file)
+  } catch (error) {
+    throw new Error(`The data file ${file} can't be opened: ${(error as Error).message}`, { cause: error })
+  }
+}
+
 async function start() {
   const settings = readSettings(process.env)
   keepPrivate(settings.dataFile)
-  const ctx = makeContext(openDatabase(settings.dataFile), settings)
+  const ctx = makeContext(openData(settings.dataFile), settings)
   prepareData(ctx)
 
   const app = buildServer(ctx, services)
@@ -45,6 +53,8 @@ async function start() {
         ctx.tell(`In this network: http://${net.address}:${settings.port}`)
 
   const stop = () => {
+    // Browsers hold connections ready that never send anything. Whoever waits for an answer gets it first.
+    setTimeout(() => [app.server, second].forEach(server => server.closeAllConnections()), 1000)
     second.close()
     void app.close().then(() => {
       ctx.db.close()

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
 import fastifyStatic from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Context } from './context'
+import { secondAddress } from './origins'
 
 const LASTING = 'public, max-age=31536000, immutable'
 
@@ -10,14 +11,15 @@ export function servePages(app: FastifyInstance, ctx: Context) {
   const { appFolder, publicUrl } = ctx.settings
   if (!appFolder || !existsSync(appFolder)) return
   const home = new URL(publicUrl)
+  const isSecond = (request: FastifyRequest) => request.socket.localPort === ctx.settings.port + 1
 
   // One host name for all pages: the key-value store of a browser belongs to a host.
   app.addHook('onRequest', async (request, reply) => {
     const path = request.url.split('?')[0]
     if (request.method !== 'GET' || !(path === '/' || path.endsWith('.html'))) return
-    const [, name, port = ''] = /^(.+?)(:\d+)?$/.exec(request.headers.host ?? '') ?? []
+    const [, name] = /^(.+?)(:\d+)?$/.exec(request.headers.host ?? '') ?? []
     if (!name || name === home.hostname) return
-    return reply.redirect(`${home.protocol}//${home.hostname}${port}${request.url}`)
+    return reply.redirect(`${isSecond(request) ? secondAddress(publicUrl) : home.origin}${request.url}`)
   })
 
   app.register(fastifyStatic, {
@@ -38,6 +40,6 @@ export function servePages(app: FastifyInstance, ctx: Context) {
   // The points pages and a goods are asked for by their own address; the frame finds the page by it.
   // Only there: such a page takes the session of its address into its store, which must not be the app's own.
   app.get('/:page(^(?:QX_\\w+|good_detail_content_S)\\.html$)', (request, reply) =>
-    request.socket.localPort === ctx.settings.port + 1 ? reply.sendFile('frame.html') : reply.callNotFound(),
+    isSecond(request) ? reply.sendFile('frame.html') : reply.callNotFound(),
   )
 }

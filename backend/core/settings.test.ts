@@ -18,3 +18,10 @@ it.each([
   } as never)
   expect(readSettings(settings).publicUrl).toBe(address)
 })
+
+it('says which setting is wrong instead of running the farm by it', () => {
+  vi.mocked(networkInterfaces).mockReturnValue({})
+  expect(() => readSettings({ TZ: 'Asia/Shanghia' })).toThrow(/^TZ .* Asia\/Shanghia$/)
+  // A machine that starts before its router would send phones to themselves.
+  expect(() => readSettings({ HOST: '0.0.0.0' })).toThrow('in no network yet')
+})

@@ -17,12 +17,24 @@ function reachedAt(host: string) {
   const own = Object.values(networkInterfaces())
     .flat()
     .find(net => net?.family === 'IPv4' && !net.internal)
-  return own?.address ?? '127.0.0.1'
+  // Phones would be sent to themselves.
+  if (!own)
+    throw new Error('This machine is in no network yet. Without one, leave out HOST or set PUBLIC_URL.')
+  return own.address
+}
+
+function zoneOf(name: string) {
+  try {
+    new Intl.DateTimeFormat('en', { timeZone: name })
+    return name
+  } catch {
+    throw new Error(`TZ must be the name of a time zone, such as Asia/Shanghai, not ${name}`)
+  }
 }
 
 /** Settings are environment variables; the README lists them. */
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
-  process.env.TZ = env.TZ || 'Asia/Shanghai'
+  process.env.TZ = zoneOf(env.TZ || 'Asia/Shanghai')
   const port = Number(env.PORT || 8300)
   if (!Number.isInteger(port) || port < 1 || port > 65534)
     throw new Error('PORT must be a number from 1 to 65534.')
