@@ -1,6 +1,8 @@
+import { execFile } from 'node:child_process'
 import { copyFileSync, cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 import { expect, it, onTestFinished } from 'vitest'
 import { openDatabase } from './database'
 
@@ -28,4 +30,31 @@ it('the data file alone is a whole copy, also while the system runs and over wha
   cpSync(here, crashed, { recursive: true })
   copyFileSync(join(folder, 'copy.db'), join(crashed, 'farm.db'))
   expect(settings(join(crashed, 'farm.db'))).toEqual(['ok', 'monday'])
+})
+
+it('npm run copy makes a whole copy while entries are made', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'farm-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, 'farm.db')
+  const running = openDatabase(file)
+  const write = running.prepare('insert into setting values (?, ?)')
+  let entries = 0
+  // Each changes pages all over the file.
+  const entering = setInterval(() => write.run(`${Math.random()}`, `${entries++}`.repeat(2000)), 2)
+  onTestFinished(() => {
+    clearInterval(entering)
+    running.close()
+  })
+  for (let round = 0; round < 3; round++) {
+    const before = entries
+    await promisify(execFile)(process.execPath, ['scripts/copy.mjs', join(folder, 'copy.db')], {
+      env: { ...process.env, DATA_FILE: file },
+    })
+    const copy = openDatabase(join(folder, 'copy.db'))
+    expect(copy.pragma('integrity_check', { simple: true })).toBe('ok')
+    const copied = copy.prepare('select count(*) from setting').pluck().get()
+    copy.close()
+    expect(copied).toBeGreaterThanOrEqual(before)
+    expect(entries).toBeGreaterThan(before)
+  }
 })
