@@ -1,4 +1,4 @@
-import { chmodSync, existsSync } from 'node:fs'
+import { accessSync, chmodSync, constants, existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { networkInterfaces } from 'node:os'
 import { makeContext } from './core/context'
@@ -22,7 +22,10 @@ function keepPrivate(file: string) {
 
 function openData(file: string) {
   try {
-    return openDatabase(file)
+    const db = openDatabase(file)
+    // A file that may only be read opens too, and would fail at the first entry.
+    accessSync(file, constants.W_OK)
+    return db
   } catch (error) {
     throw new Error(`The data file ${file} can't be opened: ${(error as Error).message}`, { cause: error })
   }
