@@ -141,7 +141,7 @@ it('the first address stands in the order as soon as it is written', async () =>
   await lookOver(() => preview({}, receiver))
   await sees('您目前还没有可用收货地址')
   receiver = home
-  phone.onReturn.mock.lastCall![0]()
+  phone.onOutdated.mock.lastCall![0]()
   await sees('张三')
 })
 
