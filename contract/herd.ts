@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { Reason } from './codes'
-import { Id, Ids, IdsUpTo, List, Maybe, Num, Rec, Text } from './fields'
+import { Id, Ids, IdsUpTo, List, Maybe, Num, Rec, Text, Texts } from './fields'
 
 /** Sows, their litters and what happens to them. */
 
@@ -50,6 +50,8 @@ export const updatePigprofile = post('/api/pigrecord/updatePigprofile', {
   returnTimes: Num,
   /** Empty: unchanged. */
   varietyId: Id,
+  /** The fields that were edited: the others may have changed meanwhile, and stay. Empty: all count. */
+  changed: Maybe(Texts),
 })
 
 export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {

@@ -76,6 +76,7 @@ it('saves only what has changed, and shows her own values again when that is ref
     fetus: '7',
     returnTimes: '0',
     varietyId: '5',
+    changed: ['earTag1', 'fetus'],
   })
   await vi.waitFor(() => expect(values()).toEqual(loaded))
 })

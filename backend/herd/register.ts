@@ -127,16 +127,18 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
 /** Parity and returns are counted from events, so an edited figure shifts what she brought along. */
 function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updatePigprofile>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
-  const tag = checkTag(ctx, who.farm, input.earTag1, sow.id)
-  const parity = whole(input.fetus, 0, MOST_PARITIES, '胎次')
-  const returns = whole(input.returnTimes, 0, MOST_PARITIES)
-  const breed = input.varietyId ?? sow.breed
+  const counts = (field: keyof typeof input) => !input.changed.length || input.changed.includes(field)
+  const tag = counts('earTag1') ? checkTag(ctx, who.farm, input.earTag1, sow.id) : sow.tag
+  const tag2 = counts('earTag2') ? plainTag(input.earTag2) || null : sow.tag2
+  const parity = counts('fetus') ? whole(input.fetus, 0, MOST_PARITIES, '胎次') : sow.parity
+  const returns = counts('returnTimes') ? whole(input.returnTimes, 0, MOST_PARITIES) : sow.returns
+  const breed = (counts('varietyId') && input.varietyId) || sow.breed
   if (!breeds.some(({ id }) => id === breed)) refuse('请选择母猪品种')
   ctx.db
     .prepare(
       `update sow set tag = ?, tag2 = ?, breed = ?, parity0 = parity0 + ?, returns0 = returns0 + ? where id = ?`,
     )
-    .run(tag, plainTag(input.earTag2) || null, breed, parity - sow.parity, returns - sow.returns, sow.id)
+    .run(tag, tag2, breed, parity - sow.parity, returns - sow.returns, sow.id)
 }
 
 function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarTag>) {

@@ -232,6 +232,19 @@ it('a weaning that was a mistake is taken back with its litter, until piglets ha
   expect(await farm.records('getWeaningRec')).toMatchObject([{ weaningChildPigsNum: 10 }])
 })
 
+it('what a colleague has entered since a profile was opened stays when something else of it is edited', async () => {
+  const farm = sowFarm()
+  const sow = await farm.sow('P5', Stage.pregnant, 115, { pregnancyNum: 2 })
+  const shown = { pigId: sow, earTag1: 'P5', earTag2: null, fetus: '2', returnTimes: '0', varietyId: '1' }
+  await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 9))
+  const edit = (edited: object) =>
+    farm.register('updatePigprofile', { ...shown, ...edited, changed: Object.keys(edited) })
+  await edit({ earTag1: 'P6' })
+  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', fetus: 3 })
+  await edit({ fetus: '5', earTag2: '77' })
+  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '77', fetus: 5 })
+})
+
 it('a farrowing without a living piglet is none when the sow is pregnant still', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('M2', Stage.pregnant, 100, { pregnancyNum: 2 })
