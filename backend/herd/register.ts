@@ -216,6 +216,7 @@ export const register: Service = (on, ctx) => {
   on.farmWrite(asked.addPigGuide, (input, who) => ({ data: addFirstSows(ctx, who, input) }))
   on.farmEdit(asked.updatePigprofile, (input, who) => changeProfile(ctx, who, input))
   on.farmEdit(asked.adjustEarTag, (input, who) => changeTags(ctx, who, input))
-  on.farmEdit(asked.changePigMilestone, (input, who) => ({ data: adjustStage(ctx, who, input) }))
+  // Not a mere setting: a second time it would find her with the litter that the first gave back.
+  on.farmWrite(asked.changePigMilestone, (input, who) => ({ data: adjustStage(ctx, who, input) }))
   on.farmEdit(asked.changeLocation, (input, who) => moveSows(ctx, who, input))
 }

@@ -232,6 +232,17 @@ it('a weaning that was a mistake is taken back with its litter, until piglets ha
   expect(await farm.records('getWeaningRec')).toMatchObject([{ weaningChildPigsNum: 10 }])
 })
 
+it('taking a weaning back is done once, though its answer got lost', async () => {
+  const farm = sowFarm()
+  const sow = await farm.sow('M3', Stage.lactating, 22, { childQty: 10 })
+  await farm.does('addWeaningRec', { pigId: sow, weaningDate: TODAY, count: 10, totalWeight: 70 })
+  const back = { pigId: sow, milestoneId: Stage.lactating, milestoneDate: '2026-06-02' }
+  const headers = { requestnumber: 'a1b2c3d4e5f60718' }
+  const answers = [1, 2].map(() => farm.user.post('/api/pigrecord/changePigMilestone', back, headers))
+  for (const answer of answers) expect(await answer).toMatchObject({ result: 1, data: [] })
+  expect(await farm.card(sow)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 10 } })
+})
+
 it('what a colleague has entered since a profile was opened stays when something else of it is edited', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('P5', Stage.pregnant, 115, { pregnancyNum: 2 })
