@@ -205,11 +205,11 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
   const day = checkDay(ctx, input.weaningDate)
   const litter = litters(ctx, who.farm, { id: weaning.litter_id })[0]
   const moved = ctx.db
-    .prepare<[number, number], string | null>(
-      'select min(day) from event where litter_id = ? and id > ? and void = 0',
+    .prepare<[number], string | null>(
+      "select min(day) from event where litter_id = ? and kind = 'litterin' and void = 0",
     )
     .pluck()
-    .get(litter.id, sow.basis)
+    .get(litter.id)
   if (day < litter.born_on || (moved && day > moved)) refuse(OTHER_RECORDS)
   const weight = kilos(input.weight)
   ctx.db.prepare('update event set day = ?, weight = ? where id = ?').run(day, weight, sow.basis)

@@ -243,6 +243,26 @@ it('taking a weaning back is done once, though its answer got lost', async () =>
   expect(await farm.card(sow)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 10 } })
 })
 
+it('a weaning can be corrected as long as its day lies between the birth and the move into a pen', async () => {
+  const farm = sowFarm()
+  const sow = await farm.sow('K1', Stage.lactating, 25, { childQty: 10 })
+  await farm.does('addWeaningRec', { pigId: sow, weaningDate: '2026-06-12', count: 10, totalWeight: 70 })
+  const dead = { pigtype: 2, pigId: sow, ttDate: '2026-06-10', reasonId: CRUSHED, count: 1 }
+  await farm.does('addDeathPig', dead)
+  const weanedOn = (weaningDate: string) =>
+    farm.ep('changePigWeaningData', { pigId: sow, weaningDate, weight: 72 })
+  expect(await weanedOn('2026-06-11')).toMatchObject({ result: 1 })
+
+  const pen = farm.ctx.db.prepare("insert into pen (house_id, name) values (?, '1栏')")
+  const nursery = farm.ctx.db.prepare("insert into house (farm, type, name) values (?, 4, '保育1舍')")
+  const columnId = pen.run(nursery.run(farm.user.farm).lastInsertRowid).lastInsertRowid
+  const [{ nestId }] = await farm.litters()
+  const infants = [{ infantId: nestId, trfQty: 5 }]
+  await farm.does('addBatchByInfant', { columnId: Number(columnId), infants, date: '2026-06-13' })
+  expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: '日期与其他记录不符' })
+  expect(await weanedOn('2026-06-13')).toMatchObject({ result: 1 })
+})
+
 it('what a colleague has entered since a profile was opened stays when something else of it is edited', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('P5', Stage.pregnant, 115, { pregnancyNum: 2 })
