@@ -35,9 +35,14 @@ export function addLitter(
   born: Births,
   farrowing: Pick<NewEvent, 'day' | 'stage' | 'house_id'>,
 ) {
-  const earlier = prepared(ctx.db, 'select count(*) from litter where sow_id = ?')
+  // A tag may have been another sow's before, whose piglets are still there.
+  const earlier = prepared(
+    ctx.db,
+    `select coalesce(max(cast(substr(code, length(rtrim(code, '0123456789')) + 1) as integer)), 0)
+       from litter where sow_id in (select id from sow where farm = ? and tag = ? collate nocase)`,
+  )
     .pluck()
-    .get(sow.id) as number
+    .get(who.farm, sow.tag) as number
   const { lastInsertRowid } = prepared(
     ctx.db,
     `insert into litter (farm, sow_id, code, normal, weak, dead, mummy, difficult, weights, weight, wait)

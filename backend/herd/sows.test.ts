@@ -276,6 +276,15 @@ it('what a colleague has entered since a profile was opened stays when something
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '77', fetus: 5 })
 })
 
+it('litters of two sows that bore the same tag have names of their own', async () => {
+  const farm = sowFarm()
+  const first = await farm.sow('A1', Stage.lactating, 25, { childQty: 10 })
+  await farm.does('addWeaningRec', { pigId: first, weaningDate: TODAY, count: 10, totalWeight: 70 })
+  await farm.does('addTTrec', { pigIds: first, ttDate: TODAY, reasonId: OLD })
+  await farm.sow('a1', Stage.lactating, 3, { childQty: 8 })
+  expect((await farm.litters()).map(({ nestCode }) => nestCode)).toEqual(['a1-2', 'A1-1'])
+})
+
 it('a farrowing without a living piglet is none when the sow is pregnant still', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('M2', Stage.pregnant, 100, { pregnancyNum: 2 })
