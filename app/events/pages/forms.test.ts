@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { read, write } from '@/framework/storage'
-import { open, phone, press, runHere, said, signInAs, type } from '@/testPage'
+import type { PickedSow, PickerMode } from '@/register/picker'
+import { field, open, phone, press, runHere, said, signInAs, type } from '@/testPage'
 import type { ChangedFarrowing, ExpectedSow, Farrowing } from '../farrowing'
 import type { PigletWeight } from '../weights'
 import avgWeigtPop from './avgWeigtPop.vue'
+import QX_pig_BoarAdd_content from './QX_pig_BoarAdd_content.vue'
 import QX_pig_BornAdd_content from './QX_pig_BornAdd_content.vue'
 
 vi.mock('@phone/page')
@@ -12,6 +15,13 @@ vi.mock('@phone/page')
 type Typed = Record<string, string>
 
 afterEach(() => void vi.useRealTimers())
+
+/** The herd list answers with a sow. */
+function pick(mode: PickerMode, pigId: number, more: Partial<PickedSow> = {}) {
+  const sow = { pigId, pigEarTag: `A${pigId}`, pigLocation: '', infantnum: 9, stoneDays: 5, ...more }
+  phone.publish(mode, JSON.stringify(sow))
+  return nextTick()
+}
 
 it.each<{ typed: Typed; kept?: PigletWeight; problem?: string }>([
   { typed: {}, kept: { healthweight: '1.20', weakWeight: '0.90' } },
@@ -85,4 +95,13 @@ it('hands a litter that lives to the scales, with the day on which the to-do for
     weakNum: '0',
   })
   expect(localStorage.getItem('needBornData')).toBeNull()
+})
+
+it('piglets are not fostered to their own dam, and the form does not show her either', async () => {
+  open(QX_pig_BoarAdd_content)
+  await pick('onSelectPigItemTag_boardlocal', 1)
+  await pick('onSelectPigItemTag_boardpurpose', 1)
+  expect([said(), field('目标母猪').value]).toEqual(['请另外选择一头目标母猪', ''])
+  await pick('onSelectPigItemTag_boardpurpose', 2)
+  expect(field('目标母猪').value).toBe('A2')
 })
