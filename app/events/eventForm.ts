@@ -25,7 +25,8 @@ export interface Opener {
   sourceName: string
   /** The function that lets it load again. */
   reFreshFunc: string
-  data: { postData: { pigId: string | number; earTag1: string }[] }
+  /** `buildingMsg` is the name of her house. */
+  data: { postData: { pigId: string | number; earTag1: string; buildingMsg?: string }[] }
 }
 export const opener = () => read<Opener>('communitDatatWnd')
 

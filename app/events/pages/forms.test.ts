@@ -7,6 +7,7 @@ import { field, open, phone, press, runHere, said, signInAs, type } from '@/test
 import type { ChangedFarrowing, ExpectedSow, Farrowing } from '../farrowing'
 import type { PigletWeight } from '../weights'
 import avgWeigtPop from './avgWeigtPop.vue'
+import QX_MatingCheckAdd_content from './QX_MatingCheckAdd_content.vue'
 import QX_pig_BoarAdd_content from './QX_pig_BoarAdd_content.vue'
 import QX_pig_BornAdd_content from './QX_pig_BornAdd_content.vue'
 
@@ -104,4 +105,26 @@ it('piglets are not fostered to their own dam, and the form does not show her ei
   expect([said(), field('目标母猪').value]).toEqual(['请另外选择一头目标母猪', ''])
   await pick('onSelectPigItemTag_boardpurpose', 2)
   expect(field('目标母猪').value).toBe('A2')
+})
+
+it('a checked sow stays in her house until another one is chosen', async () => {
+  const houses = ['妊娠1舍', '妊娠2舍'].map((title, at) => ({
+    id: at + 4,
+    title,
+    value: at + 4,
+    locaType: 2,
+  }))
+  write('conditionDatas', { locationList: { contentId: '', dataArray: houses } })
+  open(QX_MatingCheckAdd_content)
+  const check = async (pigId: number, pigLocation: string) => {
+    await pick('onSelectPigItemTag_check', pigId, { pigLocation })
+    return field('转入栋舍').value
+  }
+  expect([await check(1, '妊娠1舍'), await check(2, '妊娠2舍'), await check(3, '')]).toEqual([
+    '妊娠1舍',
+    '妊娠2舍',
+    '',
+  ])
+  await runHere('SetBuildValue', JSON.stringify({ type: 'location', content: '产房1舍', id: 7 }))
+  expect(await check(1, '妊娠1舍')).toBe('产房1舍')
 })
