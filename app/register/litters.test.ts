@@ -83,17 +83,23 @@ it('of a weaned litter as many go into a pen as are counted', async () => {
   const field = () => document.querySelector<HTMLInputElement>('[role=spinbutton]')!
   document.querySelector<HTMLElement>('.van-stepper__plus')!.click()
   expect(said()).toBe('转入栏数不能大于当前头数！')
-  const type = async (text: string) => {
-    field().value = text
-    field().dispatchEvent(new Event('input'))
-    await nextTick()
+  const type = async (...keys: string[]) => {
+    field().value = ''
+    for (const key of keys) {
+      field().value += key
+      field().dispatchEvent(new Event('input'))
+      for (let turn = 0; turn < 4; turn++) await nextTick()
+    }
     field().dispatchEvent(new Event('blur'))
     for (let turn = 0; turn < 4; turn++) await nextTick()
     return field().value
   }
   expect(await type('50')).toBe('12')
   expect(said()).toBe('转入头数不能大于当前头数')
+  expect(await type('0', '5')).toBe('5')
+  expect(said()).toBe('转入头数不能大于当前头数')
   expect(await type('0')).toBe('1')
+  expect(said()).toBe('转入头数不能小于1头')
   expect(await type('')).toBe('12')
   expect(await type('9')).toBe('9')
   await press('转保育')
