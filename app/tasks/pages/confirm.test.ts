@@ -152,7 +152,8 @@ it('weans from the litter that was entered afterwards', async () => {
   expect(read('needBornData')).toMatchObject({ bornPigId: 1, stoneDays: 8, pageFrom: 'QX_TaskConfirm' })
   await runHere('changeBornState', 9)
   expect(document.body.textContent).not.toContain('产仔均重')
-  await type({ 断奶头数: '9', 断奶窝总重: '60' })
+  await type({ 断奶头数: '8', 断奶窝总重: '60' })
+  for (const corrected of ['', '9']) await type({ 断奶头数: corrected })
   await commit()
   expect(JSON.parse(sent[0].confirmPropResult)).toEqual({
     count: '9',
