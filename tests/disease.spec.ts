@@ -40,7 +40,18 @@ test('a sick sow: from the first picture, over the vet, to her recovery', async 
   await expect(phone.on(form).getByLabel('猪对象')).toHaveValue('A002')
   await pickSymptoms(phone, '腹泻', '发热')
   await expect(phone.on(form).getByLabel('症状选择')).toHaveValue('发热,腹泻')
-  await phone.on(form).getByPlaceholder('请详细描述').fill('不吃料')
+  const description = phone.on(form).getByPlaceholder('请详细描述')
+  await description.click()
+  const screen = phone.page.viewportSize()!
+  await phone.page.setViewportSize({ ...screen, height: 400 })
+  await phone.page.keyboard.insertText('不吃料\n'.repeat(16))
+  await phone.page.keyboard.type('发抖')
+  await expect(async () => {
+    const { y, height } = (await description.boundingBox())!
+    const button = phone.on(form).getByRole('button', { name: '保存' })
+    expect(y + height).toBeLessThanOrEqual((await button.boundingBox())!.y)
+  }, 'what is typed stays in sight above the keyboard and the button').toPass({ timeout: 3000 })
+  await phone.page.setViewportSize(screen)
 
   const takePicture = async () => {
     const chooser = phone.page.waitForEvent('filechooser')
