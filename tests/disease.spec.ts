@@ -91,6 +91,11 @@ test('a sick sow: from the first picture, over the vet, to her recovery', async 
   await talk.getByPlaceholder('说点什么...').fill('39.5度，"要用药"吗？')
   await talk.getByRole('button', { name: '发送' }).click()
   await expect(talk.getByText('39.5度')).toBeVisible()
+  await phone.page.setViewportSize({ ...screen, height: 200 })
+  await expect(talk.getByText('39.5度'), 'the latest words stay above the keyboard').toBeInViewport({
+    ratio: 1,
+  })
+  await phone.page.setViewportSize(screen)
   await phone.leave('QX_illnessdialogue')
   await expect(phone.on(details).getByRole('button', { name: '值班兽医' })).toContainText('要用药')
   await phone.on(details).getByRole('button', { name: '总头数' }).click()
