@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { usePages } from './paging'
 
 /** A list whose answers come when they are told to. */
-function listOf(options: { grows?: boolean; keyOf?(row: string): unknown } = {}) {
+function listOf(options: { grows?: boolean; endAgain?: boolean; keyOf?(row: string): unknown } = {}) {
   const asked: { page: number; answer(rows: string[] | null): Promise<void> }[] = []
   const list = usePages<string>({
     first: 0,
@@ -49,6 +49,19 @@ it('shows no card twice when a new one at the head has pushed the others on', as
   list.replace('b', 'b, liked')
   await asked[1].answer(['c', 'd'])
   expect(list.rows.value).toEqual(['a', 'b, liked', 'c', 'd'])
+})
+
+it('gives a fresh copy of its last page to whoever looks on at the end', async () => {
+  const { list, asked } = listOf({ endAgain: true, keyOf: row => row[0] })
+  await asked[0].answer(['a', 'b'])
+  void list.more()
+  await asked[1].answer(['c'])
+  void list.more()
+  await asked[2].answer(null)
+  void list.more()
+  await asked[3].answer(['b', 'c, closed'])
+  expect(asked.map(({ page }) => page)).toEqual([0, 1, 1, 1])
+  expect(list.rows.value).toEqual(['a', 'b', 'c, closed'])
 })
 
 it('asks again for an empty page of a list that grows', async () => {

@@ -11,6 +11,8 @@ interface Source<Row> {
   isLast?(page: number, rows: Row[]): boolean
   /** New rows may come at any time: the list never ends, and a page that was empty is asked for again. */
   grows?: boolean
+  /** Whoever looks on at the end gets a fresh copy of the last page, as others may have changed it. */
+  endAgain?: boolean
   /** Rows added at the head push others on to the next page; by their keys those aren't shown twice. */
   keyOf?(row: Row): unknown
 }
@@ -20,6 +22,7 @@ export function usePages<Row>({
   size,
   load,
   grows = false,
+  endAgain = false,
   isLast = (_, rows) => !grows && rows.length < size,
   keyOf = row => row,
 }: Source<Row>) {
@@ -30,19 +33,20 @@ export function usePages<Row>({
   let next = first as number
   let query = 0
 
-  async function ask(page: number): Promise<void> {
+  async function ask(page: number, again = false): Promise<void> {
     // A late answer to an older question never mixes into the list, and a failed page is asked again.
     const mine = query
     state.value = 'loading'
     const found = await load(page)
     if (mine !== query) return
-    if (!found) return void (state.value = 'error')
-    if (page === first) {
+    if (!found) return void (state.value = again ? 'done' : 'error')
+    if (page === first && !again) {
       rows.value = found
       begun.value++
     } else {
-      const shown = new Set(rows.value.map(keyOf))
-      rows.value = [...rows.value, ...found.filter(row => !shown.has(keyOf(row)))]
+      const before = again ? rows.value.slice(0, (page - first) * size) : rows.value
+      const shown = new Set(before.map(keyOf))
+      rows.value = [...before, ...found.filter(row => !shown.has(keyOf(row)))]
     }
     if (found.length || !grows) next = page + 1
     state.value = isLast(page, found) ? 'done' : 'idle'
@@ -62,6 +66,7 @@ export function usePages<Row>({
     },
     more: async () => {
       if (state.value === 'idle' || state.value === 'error') await ask(next)
+      else if (state.value === 'done' && endAgain) await ask(next - 1, true)
     },
     /** A new row at the head. */
     add: (row: Row) => void (rows.value = [row, ...rows.value]),

@@ -138,7 +138,7 @@ it('says what is missing, and keeps all entries until the record is booked', asy
       address: 'add',
       body: {
         disObj: [{ disObjId: 4, disObjName: 'A4', disObjQty: 1, disObjType: 1 }],
-        lastDays: '1',
+        lastDays: 1,
         symptomId: ['101'],
         symptomContent: '不吃料',
         symptomPath: [],
