@@ -2,7 +2,7 @@
 import { send, type HttpRequest } from '@phone/http'
 import { alert, closeWindow, confirm, exitApp, Middle, openWindow, restartApp, run, toast } from '@phone/page'
 import { ExLoader } from './loader'
-import { clearLocalStorage, connectFail, ExApp, isMomentAgo, recordRequest, say } from './messages'
+import { clearLocalStorage, connectFail, ExApp, isMomentAgo, recordRequest } from './messages'
 import { settings } from './settings'
 import { currentFarm, ExStorage, ifRoom, read } from './storage'
 import type { StoredKey } from './stored'
@@ -533,12 +533,12 @@ export async function answerOrNull<Inputs extends unknown[], A>(
 }
 
 /**
- * The answer when it was accepted; else null, and the user has been told why. `failure` is the page's own text where
- * the back-end gives none.
+ * The answer when it was accepted; else null, and the user has been told why: a refusal in whatever words it came, or
+ * `failure`, the page's own text where the back-end gives none.
  */
 export function accepted<A extends AnyReply>(answer: A, failure?: string) {
   if (answer.result === 1) return answer
-  if (answer.msg) say(answer.msg)
+  if (answer.msg) toast(answer.msg, 2000, Middle)
   else if (failure) void connectFail(failure)
   return null
 }

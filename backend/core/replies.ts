@@ -9,7 +9,7 @@ export class Refusal extends Error {
   }
 }
 
-// The app never shows a text that holds one of these.
+// Some pages never show a text that holds one of these.
 const UNSEEN = /失败|请稍后|重复请求|超时/
 
 export function refuse(msg: string, extra?: Record<string, unknown>): never {

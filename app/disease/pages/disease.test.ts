@@ -128,12 +128,15 @@ it('says what is missing, and keeps all entries until the record is booked', asy
   note.dispatchEvent(new Event('input'))
   await press('保存')
   await vi.waitFor(() => expect(said()).toBe('添加疾病记录失败，请重试'))
+  answers = { add: '图片已失效，添加失败' }
+  await press('保存')
+  await vi.waitFor(() => expect(said()).toBe('图片已失效，添加失败'))
   expect(phone.closeWindow).not.toHaveBeenCalled()
 
   answers = { add: null }
   await press('保存')
   await vi.waitFor(() => expect(phone.closeWindow).toHaveBeenCalled())
-  expect(asked.slice(1)).toEqual([
+  expect(asked.slice(2)).toEqual([
     {
       address: 'add',
       body: {
