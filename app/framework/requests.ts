@@ -167,7 +167,8 @@ function baseOf(bizName: string): string | null {
   try {
     entry = JSON.parse(ExStorage.Get(bizName as StoredKey))
   } catch {
-    return ''
+    // Accounts are made, and their passwords reset, also when the start has brought no addresses.
+    return bizName === 'QX_UIC' ? settings.userService || location.origin : ''
   }
   return typeof entry === 'string' ? entry : (entry as { api?: string } | null)?.api || null
 }
