@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { open, said } from '@/testPage'
+import { farm, open, press, said } from '@/testPage'
 import QX_login_content from './pages/QX_login_content.vue'
 import QX_userRegister_content from './pages/QX_userRegister_content.vue'
 
@@ -55,3 +55,25 @@ it.each([
   expect(said()).toBe(problem)
   expect(mobile.value).toBe('')
 })
+
+it('sends for a code although the start has brought no addresses', async () => {
+  const sent = farm()
+  open(QX_userRegister_content)
+  await type(field('请输入您手机号'), '13900000001')
+  await press('获取验证码')
+  await vi.waitFor(() => expect(sent).toEqual([{ action: 'SendCode', mobile: '13900000001', type: '1' }]))
+})
+
+it.each(['+86 139 0000 0001', '17951 139-0000-0001', '013900000001', '008613900000001'])(
+  'knows the number in %s, pasted or typed',
+  async number => {
+    open(QX_userRegister_content)
+    const mobile = field('请输入您手机号')
+    await type(mobile, number)
+    expect(mobile.value).toBe('13900000001')
+    await type(mobile, '')
+    for (const sign of number) await type(mobile, mobile.value + sign)
+    expect(mobile.value).toBe('13900000001')
+    expect(said()).toBeUndefined()
+  },
+)
