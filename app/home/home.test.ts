@@ -198,6 +198,13 @@ describe('the circles', () => {
     await load()
     expect(asked).toContain('getTodoCalendar')
   })
+
+  it('never go back to an answer that was left for an earlier load', async () => {
+    write('toDoData', { result: 1, data: { currentDate: { date: device }, [device]: { 30: 12 } } })
+    void hear('QX_index_refresh')
+    await hear('QX_index_refresh')
+    expect(shown()[0]).toBe('3头待配种')
+  })
 })
 
 it('a reload without a network leaves the reminders in sight', async () => {

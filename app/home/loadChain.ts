@@ -21,6 +21,7 @@ import { openHerdImport } from './openers'
 import { sortReminders, type Reminder } from './reminders'
 
 type Summary = Given<typeof getHomeSummary>
+type Todos = Reply<typeof getTodoCalendar> | null
 
 const ADVERT_CHANNEL = '12345678'.repeat(4)
 
@@ -70,10 +71,11 @@ export function useLoadChain() {
   /** A reload has the figures at once, even when the points service is away. */
   async function load(from: 'signIn' | 'lists' | 'figures') {
     const newest = beginLoad()
-    ExLoader.Show()
+    // The calendar window may have left a fresh answer, which saves the request. It is that of this load alone.
+    const todos = take<Reply<typeof getTodoCalendar>>('toDoData')
     const lists = loadLists(newest, from === 'lists')
     const goesOn = from === 'figures' || (await lists)
-    failed.value = !(goesOn && (await loadFigures(newest)))
+    failed.value = !(goesOn && (await loadFigures(newest, todos)))
     ExLoader.ClearCount()
     ExLoader.Hide()
   }
@@ -105,14 +107,14 @@ export function useLoadChain() {
     return isAnswer(answer)
   }
 
-  async function loadFigures(newest: Newest) {
+  async function loadFigures(newest: Newest, todos: Todos) {
     const summary = await newest(wanted(records.getHomeSummery))
     if (!summary) {
       void ExApp.checkIsMaintenance()
       return false
     }
     showSummary(summary)
-    const loaded = await Promise.all([loadTodos(newest), loadPrices(newest)])
+    const loaded = await Promise.all([loadTodos(newest, todos), loadPrices(newest)])
     return loaded.every(Boolean)
   }
 
@@ -137,9 +139,7 @@ export function useLoadChain() {
     if (pressed === 1) openHerdImport()
   }
 
-  async function loadTodos(newest: Newest) {
-    // The calendar window may have left a fresh answer, which saves the request.
-    const kept = take<Reply<typeof getTodoCalendar>>('toDoData')
+  async function loadTodos(newest: Newest, kept: Todos) {
     const answer = kept?.result === 1 ? kept : await newest(wanted(records.getTodoSummary))
     if (!answer) return false
     dates.value = deviceDates()
@@ -205,6 +205,8 @@ export function useLoadChain() {
       ExStorage.Remove('conditionDatas')
       return load('signIn')
     },
+    /** Nobody has asked for it: what is shown stays until it changes. */
+    loadAgain: () => load('figures'),
     refreshPage(message?: unknown) {
       if (message) ExLoader.Create()
       remindersShown.value = false

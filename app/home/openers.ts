@@ -3,6 +3,11 @@ import { openWindow } from '@phone/page'
 import { PUB_clearTaiCi } from '@/framework/inputs'
 import { mayChange } from '@/framework/roles'
 import { write } from '@/framework/storage'
+import { showHerd } from '@/register/picker'
+import { anySow, type PigCriteria } from '@/services/bizSearchParam'
+
+/** The sows behind a figure. */
+export const openSows = (criteria: PigCriteria) => showHerd({ ...anySow, ...criteria }, 'onchatSlec')
 
 /** Pregnant sows, or those of stage 4; of one reminder (`type`) or all of them. */
 export function openGestation({ titleName = '', Qty = '' as number | '', type = '', mileStone = 3 } = {}) {

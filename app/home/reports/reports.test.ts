@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { read, write } from '@/framework/storage'
+import { anySow } from '@/services/bizSearchParam'
 import { open, phone, runHere } from '@/testPage'
 import QX_market_content from '../pages/QX_market_content.vue'
 
@@ -83,7 +84,7 @@ it('shows the sows by stage, and a stage without sows only in its box', async ()
   ])
   expect(textsOf('.boxes button')).toEqual(['后备5头', '妊娠7头', '哺乳0头', '空怀0头'])
   await tap('空怀')
-  expect(read('searchParam')).toEqual({ milestoneIdList: '6,7,8,9' })
+  expect(read('searchParam')).toEqual({ ...anySow, milestoneIdList: '6,7,8,9' })
   expect(phone.openWindow).toHaveBeenLastCalledWith('QX_pig_search')
 })
 
@@ -96,7 +97,7 @@ it('has a bar for each parity, but one box for all from the seventh on', async (
   expect(toasts()).toEqual(['还没有3胎次的猪'])
   expect(phone.openWindow).not.toHaveBeenCalled()
   await tap('7胎及以上')
-  expect(read('searchParam')).toEqual({ parity: 7 })
+  expect(read('searchParam')).toEqual({ ...anySow, parity: 7 })
 })
 
 it('follows the matings through the half years, also over the new year', async () => {
