@@ -14,6 +14,7 @@ import type { Service } from '../core/server'
 import { closeSessions, memberOf } from '../core/sessions'
 import { accountByMobile, addAccount } from './accounts'
 import { findCode, sendCode, sendText, useCode } from './codes'
+import { farmOf } from './farm'
 import { hashOf, newPassword } from './passwords'
 
 /** A farm has one owner: others help him or look on. */
@@ -59,7 +60,8 @@ export const subAccounts: Service = (on, ctx) => {
       let account = accountByMobile(ctx, subAccount)?.id
       const how = account ? '请用原来的密码登录' : `登录密码是 ${password}`
       account ??= addAccount(ctx, subAccount, hash)
-      sendText(ctx, subAccount, `您已加入猪场，${how}`)
+      const { name } = farmOf(ctx, who.farm)!
+      sendText(ctx, subAccount, `您已加入猪场“${name}”，请打开 ${ctx.settings.publicUrl} ，${how}`)
       ctx.db
         .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
         .run(account, who.farm, role)
