@@ -1,7 +1,7 @@
 import * as asked from '@contract/home'
 import type { Context } from '../core/context'
 import type { Service } from '../core/server'
-import { cycleDays, reminders, speaksOf } from '../model/duties'
+import { cycleDays, isCheck, reminders, speaksOf } from '../model/duties'
 import { herd } from '../model/sows'
 
 /** The home tab's tiles: how many sows each reminder speaks of today. */
@@ -29,7 +29,7 @@ export const reminding: Service = (on, ctx) => {
         eventId: reminder.event,
         intervalDays: reminder.days,
         effectDays: reminder.effect,
-        description: reminder.text,
+        description: isCheck(reminder) ? reminder.text : `${reminder.text}，只作提醒，不用登记`,
         isEnabled: reminder.enabled,
         priority: 0,
         createTime: createdAt,

@@ -181,11 +181,12 @@ export interface Reminder {
 export const reminders = (ctx: Context, farm: number) =>
   ctx.db.prepare('select * from reminder where farm = ? order by id').all(farm) as Reminder[]
 
+export const isCheck = ({ name }: Reminder) => name === '返情检查' || name === '孕检'
+
 /** Tells of which sows a reminder speaks today, whether it is on or not. */
 export function speaksOf(ctx: Context, days: CycleDays, reminder: Reminder) {
   const today = ctx.today()
   const rules = sowRules(days)
-  const isCheck = reminder.name === '返情检查' || reminder.name === '孕检'
   const isMove = reminder.name === '上产床'
   // Active from `start` + days on, for as many days as it has effect.
   const latest = addDays(today, -reminder.days)
@@ -200,7 +201,7 @@ export function speaksOf(ctx: Context, days: CycleDays, reminder: Reminder) {
       start = dayOf(startOf(rule, countsFrom(sow), sow.no_heat_on))
     }
     if (start > latest || start <= tooEarly) return false
-    if (isCheck) return !sow.checked_on || sow.checked_on < addDays(start, reminder.days)
+    if (isCheck(reminder)) return !sow.checked_on || sow.checked_on < addDays(start, reminder.days)
     return !isMove || sow.house_type !== HouseType.Farrowing
   }
 }
