@@ -23,6 +23,34 @@ test('a new sow counts on the home tab and is found by her ear tag', async ({ ph
   await expect(phone.on('search').getByRole('button', { name: 'HOME1' })).toBeVisible()
 })
 
+test('what others enter is there when the phone wakes, and when the tab is seen again', async ({
+  phone,
+  system,
+}) => {
+  await phone.signIn('13800000001')
+  const figure = home(phone).getByRole('button', { name: '总母猪数' })
+  await expect(figure).toContainText(/\d头/)
+  const wake = () => phone.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  async function comeBack() {
+    await phone.tab('管理')
+    await phone.tab('首页')
+  }
+  for (const [earTag, look] of [
+    ['HOME4', wake],
+    ['HOME5', comeBack],
+  ] as const) {
+    const sows = await registerSow(system, earTag)
+    await expect(async () => {
+      await phone.page.evaluate(() => {
+        const now = Date.now
+        Date.now = () => now() + 60_000
+      })
+      await look()
+      await expect(figure).toContainText(`${sows}头`, { timeout: 1000 })
+    }).toPass()
+  }
+})
+
 test('an observer sees the whole farm, but is not led into the import of a herd', async ({
   phone,
   system,

@@ -30,15 +30,16 @@ export function usePages<Row>({
   const state = ref<'idle' | 'loading' | 'done' | 'error'>('idle')
   /** First pages that have come. */
   const begun = ref(0)
+  /** Times that the first page was asked for. */
+  const asked = ref(0)
   let next = first as number
-  let query = 0
 
   async function ask(page: number, again = false): Promise<void> {
     // A late answer to an older question never mixes into the list, and a failed page is asked again.
-    const mine = query
+    const mine = asked.value
     state.value = 'loading'
     const found = await load(page)
-    if (mine !== query) return
+    if (mine !== asked.value) return
     if (!found) return void (state.value = again ? 'done' : 'error')
     if (page === first && !again) {
       rows.value = found
@@ -56,11 +57,12 @@ export function usePages<Row>({
     rows,
     state,
     begun,
+    asked,
     empty: computed(
       () => begun.value > 0 && rows.value.length === 0 && ['idle', 'done'].includes(state.value),
     ),
     reload() {
-      query++
+      asked.value++
       next = first
       return ask(first)
     },

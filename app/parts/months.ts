@@ -130,9 +130,10 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
     { immediate: true, flush: 'sync' },
   )
   const state = computed(() => (opening.value ? 'loading' : summary.state.value))
-  const { begun, more, reload } = summary
+  const { begun, asked, more, reload } = summary
   return {
     begun,
+    asked,
     more,
     reload,
     rows,

@@ -199,6 +199,35 @@ describe('the herd, page by page', () => {
     expect(phone.run).toHaveBeenLastCalledWith({ window: 'QX_pig_search' }, 'countTotal', '1/1')
   })
 
+  it('stays as it was while it loads again by itself, until all of it has come', async () => {
+    showHerd()
+    openList()
+    const loadAgain = phone.onOutdated.mock.lastCall![0]
+    ;(await request(1)).give(answer([sow(1)], 2))
+    await shown('耳标:M1')
+    more()
+    ;(await request(2)).give(answer([sow(2)], 2))
+    await shown('耳标:M1', '耳标:M2')
+    loadAgain()
+    ;(await request(3)).give(answer([sow(3)], 2))
+    const last = await request(4)
+    expect(cards()).toEqual(['耳标:M1', '耳标:M2'])
+    last.give(answer([sow(1)], 2))
+    await shown('耳标:M3', '耳标:M1')
+
+    loadAgain()
+    ;(await request(5)).fail()
+    await vi.waitFor(() => expect(document.querySelector('.end')!.textContent).toContain('重试'))
+    expect(cards()).toEqual(['耳标:M3', '耳标:M1'])
+
+    // Another question doesn't wait for an answer that may never come.
+    loadAgain()
+    await request(6)
+    reload()
+    ;(await request(7)).give(answer([sow(4)]))
+    await shown('耳标:M4')
+  })
+
   it('asks again for a page that failed', async () => {
     showHerd()
     openList()

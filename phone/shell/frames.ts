@@ -14,6 +14,7 @@ const NEXT_WINDOW = 2
 const QUIET_MS = 1000
 const READING_MS = 2000
 const RETRY_MS = 2000
+const FRESH_MS = 60_000
 
 /** All frames lie side by side in one element, stacked by z-index: a frame that is moved would load anew. */
 let screen: HTMLElement
@@ -115,6 +116,8 @@ export class Frame {
   readonly reloads: Receive[] = []
   /** Records may have changed since the page last asked for any. */
   outdated = false
+  /** By the clock of the day: the other one may stand still while the phone sleeps. */
+  lastAnswer = Date.now()
   readonly openedAt = performance.now()
   /** A pop-up that has its answer and fades out. */
   leaving = false
@@ -188,11 +191,18 @@ export class Frame {
 
   /** A covered page keeps its state and its timers, but neither shows nor takes keys. */
   show(visible: boolean, layer: number) {
-    if (visible && this.element.style.visibility === 'hidden')
+    if (visible && this.element.style.visibility === 'hidden') {
+      this.seenAgain()
       for (const heard of this.returned) heard(undefined as never)
+    }
     this.element.style.zIndex = String(layer)
     this.element.style.visibility = visible ? 'visible' : 'hidden'
     this.element.inert = !visible
+  }
+
+  /** Others work on the farm too. */
+  seenAgain() {
+    if (Date.now() - this.lastAnswer >= FRESH_MS) this.outdated = true
   }
 
   focus() {

@@ -7,7 +7,7 @@ import { refillSpares, setScreen } from './frames'
 import { listenForBack } from './history'
 import Layers from './Layers.vue'
 import { messages } from './messages'
-import { front, openWindow, START } from './windows'
+import { front, openWindow, START, wakeUp } from './windows'
 
 // As high as a phone, or as the desktop's screen allows; it stays so for the whole session.
 document.documentElement.style.setProperty('--height', `${Math.max(560, Math.min(844, innerHeight))}px`)
@@ -22,7 +22,9 @@ function comeBack() {
   if (messages.away === 'closed') location.reload()
   messages.away = ''
   front()?.focus()
+  wakeUp()
 }
+document.addEventListener('visibilitychange', () => document.hidden || wakeUp())
 createApp({
   render: () => h(Layers, null, { return: () => h('button', { onClick: comeBack }, '打开应用') }),
 }).mount('#layers')

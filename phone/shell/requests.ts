@@ -42,6 +42,7 @@ export async function send(from: Frame, answer: (text: string | null) => void, r
       request.headers?.token && isEntry(request.method ?? 'GET', request.address)
         ? await enter(from, request)
         : await deliver(request, from.element.contentWindow!)
+    from.lastAnswer = Date.now()
     for (const entry of unheard.values())
       if (entry.lostAt < sentAt) entry.shownAt = Math.min(entry.shownAt, performance.now())
     if (changed) outdateOthers(from)

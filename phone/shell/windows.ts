@@ -65,6 +65,12 @@ export function tellOutdated() {
   }, TOLD_MS)
 }
 
+/** The phone was laid aside, and somebody looks at it again. */
+export function wakeUp() {
+  for (const frame of allFrames()) frame.seenAgain()
+  tellOutdated()
+}
+
 /** From the lowest to the highest: pop-ups lie above a body, also above one that came later. */
 const layers = ({ popovers }: Win) =>
   [...popovers].sort(([, one], [, other]) => Number(isPopup(one)) - Number(isPopup(other)))
