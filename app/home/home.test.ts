@@ -207,10 +207,15 @@ describe('the circles', () => {
   })
 })
 
-it('a reload without a network leaves the reminders in sight', async () => {
+it('a reload without a network leaves the reminders in sight, and one that nobody asked for all else', async () => {
   answers.getHomeSummary = { result: 1, data: figures, alerts: { 3: { rmdName: '返情', qty: 2 } } }
   await load()
   answers.getHomeSummary = null
+  const before = document.body.innerHTML
+  phone.onOutdated.mock.lastCall![0]()
+  await settled()
+  expect(asked.filter(action => action === 'getHomeSummary')).toHaveLength(2)
+  expect(document.body.innerHTML).toBe(before)
   await hear('QX_index_refresh')
   expect(textsOf('.tiles:not(.waiting) .tile')).toEqual(['2头返情'])
 })

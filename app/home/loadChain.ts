@@ -69,13 +69,15 @@ export function useLoadChain() {
   type Newest = ReturnType<typeof beginLoad>
 
   /** A reload has the figures at once, even when the points service is away. */
-  async function load(from: 'signIn' | 'lists' | 'figures') {
+  async function load(from: 'signIn' | 'lists' | 'figures', unasked = false) {
     const newest = beginLoad()
     // The calendar window may have left a fresh answer, which saves the request. It is that of this load alone.
     const todos = take<Reply<typeof getTodoCalendar>>('toDoData')
     const lists = loadLists(newest, from === 'lists')
     const goesOn = from === 'figures' || (await lists)
-    failed.value = !(goesOn && (await loadFigures(newest, todos)))
+    const loaded = goesOn && (await loadFigures(newest, todos))
+    // The line to try again would push the figures down, just as somebody taps one.
+    if (loaded || !unasked || !figures.value) failed.value = !loaded
     ExLoader.ClearCount()
     ExLoader.Hide()
   }
@@ -206,7 +208,7 @@ export function useLoadChain() {
       return load('signIn')
     },
     /** Nobody has asked for it: what is shown stays until it changes. */
-    loadAgain: () => load('figures'),
+    loadAgain: () => load('figures', true),
     refreshPage(message?: unknown) {
       if (message) ExLoader.Create()
       remindersShown.value = false
