@@ -45,8 +45,8 @@ export const reopenPage = () => tell('reopenPage')
 export interface BodyPage {
   name: string
   page: string
-  /** Opened when it is first shown: every page more makes the window slower to open. */
-  late?: boolean
+  /** Opened when it is first shown: every page more makes the window slower to open. "soon": or when all is quiet. */
+  late?: true | 'soon'
 }
 /** A body of several pages side by side, all alive; each page is addressed as a popover of its own name. */
 export const openBodies = (name: string, pages: BodyPage[], place: Place = {}) =>

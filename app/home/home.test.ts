@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { dateAddDays } from '@/framework/dates'
 import { ExStorage, read, write } from '@/framework/storage'
-import { open, phone, runHere } from '@/testPage'
+import { leave, open, phone, runHere } from '@/testPage'
 import QX_index_content from './pages/QX_index_content.vue'
 
 vi.mock('@phone/page')
@@ -46,23 +46,29 @@ type Action = keyof ReturnType<typeof farm>
 /** An answer of null is a network that is gone. */
 let answers: Record<Action, object | null | Promise<object>>
 let asked: Action[]
+/** The page asks as it opens; a test says what is answered before it lets the first load begin. */
+let begin: (() => void) | null
 
 beforeEach(() => {
   for (const key of ['QX_EP', 'QX_PigRecord', 'QX_POINTS'] as const) write(key, { api: 'http://farm' })
   answers = farm()
   asked = []
+  const begun = new Promise<void>(resolve => (begin = resolve))
   vi.stubGlobal('fetch', async (address: string) => {
     const action = (Object.keys(answers) as Action[]).find(name => address.includes(name))
     if (!action) throw new Error(address)
     asked.push(action)
-    if (!answers[action]) throw new Error('no network')
-    return new Response(JSON.stringify(await answers[action]))
+    const answer = begin ? await begun.then(() => answers[action]) : answers[action]
+    if (!answer) throw new Error('no network')
+    return new Response(JSON.stringify(await answer))
   })
   open(QX_index_content)
 })
 
 const settled = () => new Promise(resolve => setTimeout(resolve, 30))
 async function hear(channel: string, message = '') {
+  begin?.()
+  begin = null
   for (const [name, heard] of phone.subscribe.mock.calls) if (name === channel) heard(message as never)
   await settled()
 }
@@ -82,7 +88,7 @@ const LOAD: Action[] = [
 const refusal = { result: 0, msg: '稍等' }
 
 describe('the load chain', () => {
-  it('asks step by step, opens the footer and leaves the filter lists for all pages', async () => {
+  it('asks for all at once, opens the footer and leaves the filter lists for all pages', async () => {
     await load()
     expect(asked).toEqual(LOAD)
     expect(phone.publish.mock.calls.map(([channel]) => channel)).toEqual([
@@ -98,18 +104,18 @@ describe('the load chain', () => {
     expect(button('哺乳仔猪').textContent).toContain('102')
   })
 
-  it.each<[Action, 'refused' | 'away', asked: Action[]]>([
-    ['get-sign-days', 'refused', LOAD],
-    ['get-sign-days', 'away', LOAD.slice(0, 1)],
-    ['ListPigBuildStateMilestone', 'refused', LOAD],
-    ['ListPigBuildStateMilestone', 'away', LOAD.slice(0, 2)],
-    ['getHomeSummary', 'refused', LOAD.slice(0, 3)],
-    ['getHomeSummary', 'away', LOAD.slice(0, 3)],
-    ['getTodoCalendar', 'away', LOAD],
-  ])('with %s %s it still asks for what can be had, and nobody waits', async (step, how, expected) => {
+  it.each<[Action, 'refused' | 'away', sows: string]>([
+    ['get-sign-days', 'refused', '40头'],
+    ['get-sign-days', 'away', '--头'],
+    ['ListPigBuildStateMilestone', 'refused', '40头'],
+    ['ListPigBuildStateMilestone', 'away', '--头'],
+    ['getHomeSummary', 'refused', '--头'],
+    ['getHomeSummary', 'away', '--头'],
+    ['getTodoCalendar', 'away', '40头'],
+  ])('with %s %s it shows %s, and nobody waits', async (step, how, sows) => {
     answers[step] = how === 'refused' ? refusal : null
     await load()
-    expect(asked).toEqual(expected)
+    expect(button('总母猪数').textContent).toContain(sows)
     expect(document.querySelector('#Loader:not(.uhide)')).toBeNull()
   })
 
@@ -138,6 +144,7 @@ describe('the load chain', () => {
   it('never shows an older answer after a newer one', async () => {
     const summary = (sowQty: number) => ({ ...farm().getHomeSummary, data: { ...figures, sowQty } })
     let answerLate = (_: object) => {}
+    await load()
     answers.getHomeSummary = new Promise(resolve => (answerLate = resolve))
     void hear('QX_index_refresh')
     answers.getHomeSummary = summary(41)
@@ -148,7 +155,10 @@ describe('the load chain', () => {
   })
 
   it('leads a new account to its farm profile first', async () => {
+    leave()
+    asked = []
     ExStorage.Set('FirstModle', true)
+    open(QX_index_content)
     await load()
     expect(phone.openWindow).toHaveBeenCalledWith('QX_pigfarm_manage')
     expect(phone.publish).toHaveBeenCalledWith('changeLoadState', 0)
@@ -191,6 +201,8 @@ describe('the circles', () => {
   })
 
   it("take over the calendar window's answer once instead of asking again", async () => {
+    await load()
+    asked = []
     write('toDoData', { result: 1, data: { currentDate: { date: device }, [device]: { 30: 12 } } })
     await load()
     expect(shown()[0]).toBe('12头待配种')
@@ -200,6 +212,7 @@ describe('the circles', () => {
   })
 
   it('never go back to an answer that was left for an earlier load', async () => {
+    await load()
     write('toDoData', { result: 1, data: { currentDate: { date: device }, [device]: { 30: 12 } } })
     void hear('QX_index_refresh')
     await hear('QX_index_refresh')

@@ -10,7 +10,7 @@ import { dateAddDays, formatDate } from '@/framework/dates'
 import { checkFirstRun } from '@/framework/helpers'
 import { ExLoader } from '@/framework/loader'
 import { ExApp, say } from '@/framework/messages'
-import { ask, isAnswer, parsed, wanted, type AnswerText } from '@/framework/requests'
+import { accepted, ask, isAnswer, parsed, type AnswerText } from '@/framework/requests'
 import { PUB_isCharge } from '@/framework/roles'
 import { ExStorage, take, takeText, write } from '@/framework/storage'
 import { QX_adv } from '@/services/adverts'
@@ -21,7 +21,6 @@ import { openHerdImport } from './openers'
 import { sortReminders, type Reminder } from './reminders'
 
 type Summary = Given<typeof getHomeSummary>
-type Todos = Reply<typeof getTodoCalendar> | null
 
 const ADVERT_CHANNEL = '12345678'.repeat(4)
 
@@ -68,25 +67,41 @@ export function useLoadChain() {
   }
   type Newest = ReturnType<typeof beginLoad>
 
-  /** A reload has the figures at once, even when the points service is away. */
+  /** All at once: one after the other, they would take five times as long on a slow network. */
+  function askForAll() {
+    // The calendar window may have left a fresh answer, which saves the request. It is that of this load alone.
+    const kept = take<Reply<typeof getTodoCalendar>>('toDoData')
+    return {
+      signDays: ask(points.singin),
+      lists: ask(pigs.getChooseList),
+      summary: ask(records.getHomeSummery),
+      todos: kept?.result === 1 ? Promise.resolve(kept) : ask(records.getTodoSummary),
+      prices: ask(pigs.getAearPrc),
+    }
+  }
+  type Asked = ReturnType<typeof askForAll>
+  /** The shell lets the first load begin once all its pages are there: its answers are on their way by then. */
+  let ahead = checkFirstRun() ? undefined : askForAll()
+
+  /** What the answers tell is taken in order. A reload has the figures at once, even when the points service is away. */
   async function load(from: 'signIn' | 'lists' | 'figures', unasked = false) {
     const newest = beginLoad()
-    // The calendar window may have left a fresh answer, which saves the request. It is that of this load alone.
-    const todos = take<Reply<typeof getTodoCalendar>>('toDoData')
-    const lists = loadLists(newest, from === 'lists')
+    const asked = ahead ?? askForAll()
+    ahead = undefined
+    const lists = loadLists(newest, asked, from === 'lists')
     const goesOn = from === 'figures' || (await lists)
-    const loaded = goesOn && (await loadFigures(newest, todos))
+    const loaded = goesOn && (await loadFigures(newest, asked))
     // The line to try again would push the figures down, just as somebody taps one.
     if (loaded || !unasked || !figures.value) failed.value = !loaded
     ExLoader.ClearCount()
     ExLoader.Hide()
   }
 
-  const loadLists = async (newest: Newest, alone: boolean) =>
-    (alone || (await loadSignIn(newest))) && (await loadFilterLists(newest))
+  const loadLists = async (newest: Newest, asked: Asked, alone: boolean) =>
+    (alone || (await loadSignIn(newest, asked))) && (await loadFilterLists(newest, asked))
 
-  async function loadSignIn(newest: Newest) {
-    const answer = await newest(ask(points.singin))
+  async function loadSignIn(newest: Newest, { signDays }: Asked) {
+    const answer = await newest(signDays)
     if (answer.result === 1) {
       write('signData', answer)
       signIn.value = answer.data
@@ -95,8 +110,8 @@ export function useLoadChain() {
     return isAnswer(answer)
   }
 
-  async function loadFilterLists(newest: Newest) {
-    const answer = await newest(ask(pigs.getChooseList))
+  async function loadFilterLists(newest: Newest, { lists }: Asked) {
+    const answer = await newest(lists)
     if (answer.result !== 1) say(answer.msg)
     else {
       const { stateData, mileStoneData, locationData } = answer.data
@@ -109,14 +124,14 @@ export function useLoadChain() {
     return isAnswer(answer)
   }
 
-  async function loadFigures(newest: Newest, todos: Todos) {
-    const summary = await newest(wanted(records.getHomeSummery))
+  async function loadFigures(newest: Newest, asked: Asked) {
+    const summary = accepted(await newest(asked.summary))
     if (!summary) {
       void ExApp.checkIsMaintenance()
       return false
     }
     showSummary(summary)
-    const loaded = await Promise.all([loadTodos(newest, todos), loadPrices(newest)])
+    const loaded = await Promise.all([loadTodos(newest, asked), loadPrices(newest, asked)])
     return loaded.every(Boolean)
   }
 
@@ -141,8 +156,8 @@ export function useLoadChain() {
     if (pressed === 1) openHerdImport()
   }
 
-  async function loadTodos(newest: Newest, kept: Todos) {
-    const answer = kept?.result === 1 ? kept : await newest(wanted(records.getTodoSummary))
+  async function loadTodos(newest: Newest, { todos }: Asked) {
+    const answer = accepted(await newest(todos))
     if (!answer) return false
     dates.value = deviceDates()
     // A day that is missing, or marked under "0", keeps what it showed.
@@ -153,8 +168,8 @@ export function useLoadChain() {
     return true
   }
 
-  async function loadPrices(newest: Newest) {
-    const answer = await newest(wanted(pigs.getAearPrc))
+  async function loadPrices(newest: Newest, asked: Asked) {
+    const answer = accepted(await newest(asked.prices))
     if (!answer) return false
     // A farm without a region has none.
     if (!('priceList' in answer.data)) return true

@@ -126,7 +126,10 @@ export function listenToPages() {
       // Spare frames warm up with a sample that may call the phone too; nobody waits for it.
       if (!frame || !call) return
       const args = JSON.parse(text) as never[]
-      later(() => call(frame, answering(frame, receive), ...args))
+      const job = () => call(frame, answering(frame, receive), ...args)
+      // A request needn't wait for the pages that open meanwhile.
+      if (call === send) job()
+      else later(job)
     },
   }
   window.phone = host

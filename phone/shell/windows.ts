@@ -167,6 +167,7 @@ export function openPopover(
   page: string,
   place: Place,
   ours = false,
+  after?: Promise<unknown>,
 ) {
   const win = find(window)
   if (!win) return
@@ -180,7 +181,7 @@ export function openPopover(
   }
   open?.remove()
   win.popovers.delete(name)
-  const frame = new Frame({ window, popover: name, page, from: from.page }, win.frame.started, ours)
+  const frame = new Frame({ window, popover: name, page, from: from.page }, after ?? win.frame.started, ours)
   frame.place(place)
   frame.element.title = win.frame.element.title
   win.popovers.set(name, frame)
@@ -206,6 +207,9 @@ export function closePopover(window: string, name: string) {
   focusAfterClosing()
 }
 
+/** The first page has its records by then. */
+const SOON_MS = 2500
+
 export function openBodies(from: Frame, window: string, name: string, pages: BodyPage[], place: Place) {
   const win = find(window)
   if (!win || win.bodies.has(name)) return
@@ -213,10 +217,18 @@ export function openBodies(from: Frame, window: string, name: string, pages: Bod
     names: pages.map(page => page.name),
     shown: 0,
     place,
-    open: index => openPopover(from, window, pages[index].name, pages[index].page, bodies.place),
+    open(index) {
+      const { name, page } = pages[index]
+      // What is seen starts first.
+      const seen = win.popovers.get(bodies.names[bodies.shown])
+      openPopover(from, window, name, page, bodies.place, false, seen?.started)
+    },
   }
   win.bodies.set(name, bodies)
-  for (const [index, page] of pages.entries()) if (!page.late) bodies.open(index)
+  for (const [index, { name, late }] of pages.entries())
+    if (!late) bodies.open(index)
+    else if (late === 'soon')
+      setTimeout(() => find(window) === win && !win.popovers.has(name) && bodies.open(index), SOON_MS)
 }
 
 export function selectBody(window: string, name: string, index: number) {

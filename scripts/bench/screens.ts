@@ -1,5 +1,5 @@
 /** Measures real screens as a modest phone shows them: from the tap to the last change on the screen. */
-import { chromium } from '@playwright/test'
+import { chromium, type Browser } from '@playwright/test'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,6 +13,7 @@ const SLOWER = 4
 const LATENCY_MS = 70
 const BYTES_A_SECOND = 9_000_000 / 8
 const QUIET_MS = 1200
+const HOME = 700
 const LIST = 400
 const FORM = 150
 const REPORT = 500
@@ -46,6 +47,48 @@ function watchScreen() {
   seen.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
 }
 
+/** A modest phone on a modest network, whose app is open at the log-in. */
+export async function modestPhone(browser: Browser, address: string) {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true })
+  // The script runner marks functions with this helper, which pages don't have.
+  await page.addInitScript('globalThis.__name = named => named')
+  await page.addInitScript(watchScreen)
+  const phone = new Phone(page, address)
+  await phone.enter()
+  // The phone fetches its pages' code ahead.
+  await page.waitForTimeout(8000)
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Network.enable')
+  await devtools.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: LATENCY_MS,
+    downloadThroughput: BYTES_A_SECOND,
+    uploadThroughput: BYTES_A_SECOND,
+  })
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+  return {
+    page,
+    phone,
+    devtools,
+    settled: () =>
+      page.waitForFunction(
+        quiet => performance.timeOrigin + performance.now() - window.changed > quiet,
+        QUIET_MS,
+        { polling: 200 },
+      ),
+    taken: () => page.evaluate(() => window.changed - window.tapped),
+  }
+}
+type ModestPhone = Awaited<ReturnType<typeof modestPhone>>
+
+/** From the log-in to the last figure of the home tab. */
+export async function logIn({ phone, settled, taken }: ModestPhone) {
+  await phone.logIn(OWNER, PASSWORD)
+  await phone.on('QX_index_main/QX_index_content').getByText('总母猪数').waitFor()
+  await settled()
+  return taken()
+}
+
 export async function measureScreens() {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   const file = join(folder, 'farm.db')
@@ -54,24 +97,14 @@ export async function measureScreens() {
   await system.start()
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' })
   try {
-    const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true })
-    // The script runner marks functions with this helper, which pages don't have.
-    await page.addInitScript('globalThis.__name = named => named')
-    await page.addInitScript(watchScreen)
-    const phone = new Phone(page, system.address)
-    await phone.enter()
-    // The phone fetches its pages' code ahead.
-    await page.waitForTimeout(8000)
-    const devtools = await page.context().newCDPSession(page)
-    await devtools.send('Network.enable')
-    await devtools.send('Network.emulateNetworkConditions', {
-      offline: false,
-      latency: LATENCY_MS,
-      downloadThroughput: BYTES_A_SECOND,
-      uploadThroughput: BYTES_A_SECOND,
-    })
-    await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
-
+    const homes: number[] = []
+    for (let round = 0; round < ROUNDS; round++) {
+      const first = await modestPhone(browser, system.address)
+      homes.push(await logIn(first))
+      await first.page.close()
+    }
+    const slow = await modestPhone(browser, system.address)
+    const { phone, devtools, settled, taken } = slow
     const fetched = new Set<string>()
     const kept = new Set<string>()
     devtools.on('Network.requestServedFromCache', ({ requestId }) => kept.add(requestId))
@@ -79,14 +112,6 @@ export async function measureScreens() {
       const { url, fromDiskCache, fromPrefetchCache } = response
       if (type === 'Script' && !fromDiskCache && !fromPrefetchCache && !kept.has(requestId)) fetched.add(url)
     })
-    const settled = () =>
-      page.waitForFunction(
-        quiet => performance.timeOrigin + performance.now() - window.changed > quiet,
-        QUIET_MS,
-        { polling: 200 },
-      )
-
-    const taken = () => page.evaluate(() => window.changed - window.tapped)
 
     const home = phone.on('QX_index_main/QX_index_content')
     const entry = (name: string) =>
@@ -130,10 +155,7 @@ export async function measureScreens() {
       ],
     ]
     const times = new Map(screens.map(([screen]) => [screen, [] as number[]]))
-    await phone.logIn(OWNER, PASSWORD)
-    await home.getByText('总母猪数').waitFor()
-    await settled()
-    const firstHome = await taken()
+    await logIn(slow)
     for (let round = 0; round <= ROUNDS; round++)
       for (const [screen, , tap, after] of screens) {
         await settled()
@@ -143,11 +165,12 @@ export async function measureScreens() {
         if (round) times.get(screen)!.push(await taken())
         await after?.()
       }
-    const rows = screens.map(([screen, goal]): Measured => {
-      const time = median(times.get(screen)!)
+    const row = (screen: string, goal: number, measured: number[]): Measured => {
+      const time = median(measured)
       return { what: screen, figure: `${time.toFixed(0)} ms`, goal: `at most ${goal} ms`, met: time <= goal }
-    })
-    rows.unshift({ what: 'home after the log-in', figure: `${firstHome.toFixed(0)} ms`, goal: '', met: true })
+    }
+    const rows = screens.map(([screen, goal]) => row(screen, goal, times.get(screen)!))
+    rows.unshift(row('home after the log-in', HOME, homes))
     const files = [...fetched].map(url => url.split('/').pop())
     rows.push({
       what: 'scripts asked for after a tap',
