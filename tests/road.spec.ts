@@ -89,6 +89,10 @@ test('a sow is registered, mated and farrows; the home tab, the to-dos and her p
   const herd = phone.on('QX_pig_search/content')
   await herd.getByText('阶段').click()
   await herd.getByRole('button', { name: '妊娠' }).click()
+  await expect(herd.locator('article').first()).toContainText('妊娠')
+  // Another road may have brought a herd to this farm.
+  const more = herd.getByText('上拉加载更多内容...')
+  if (await more.isVisible()) await more.click()
   await expect(herd.locator('article').filter({ hasText: TAG })).toContainText('114天')
   await phone.leave('QX_pig_search')
 
