@@ -1,4 +1,5 @@
 /** Who may write. The back-end refuses observers too; here they see it before they have typed anything. */
+import { Middle } from '@phone/page'
 import type { RoleCode } from '@contract/codes'
 import { zqOpenToastMsg } from './messages'
 import { read } from './storage'
@@ -23,6 +24,6 @@ export const OBSERVER_REFUSED = '抱歉 观察员无此权限'
 /** The same, and says so to those who may not. */
 export function mayChange(refusal = OBSERVER_REFUSED, ms = 2000) {
   const allowed = PUB_isCharge()
-  if (!allowed) zqOpenToastMsg(5, refusal, ms)
+  if (!allowed) zqOpenToastMsg(Middle, refusal, ms)
   return allowed
 }

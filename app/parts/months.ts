@@ -1,5 +1,6 @@
 /** Records grouped by month. A month asks for its records when it is opened, and keeps them when it is closed. */
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import { Middle } from '@phone/page'
 import { ExLoader } from '@/framework/loader'
 import { OpenToastMsg, say } from '@/framework/messages'
 import { usePages, type Paged } from '@/framework/paging'
@@ -60,7 +61,7 @@ export const useSummary = <Month>(months: Operation<[page: number, size: number]
       const answer = await ask(months, page, size)
       if (page === 1) ExLoader.forcesHide()
       if (answer.result === 1) return rowsOf(answer)
-      OpenToastMsg(5, answer.msg, 2000, true)
+      OpenToastMsg(Middle, answer.msg, 2000, true)
       return null
     },
   })
@@ -76,7 +77,7 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
       async load(page) {
         const answer = await ask(source.records, page, recordsAPage, source.monthOf(month))
         if (answer.result !== 1) {
-          OpenToastMsg(5, answer.msg || failureText, 2000, true)
+          OpenToastMsg(Middle, answer.msg || failureText, 2000, true)
           return null
         }
         const rows = rowsOf(answer)

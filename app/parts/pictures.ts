@@ -2,7 +2,7 @@
 import { computed, ref } from 'vue'
 import { pickPhotos, takePhoto } from '@phone/camera'
 import { upload, type FormPart } from '@phone/files'
-import { busyToast, closeToast, confirm } from '@phone/page'
+import { busyToast, closeToast, confirm, Middle } from '@phone/page'
 import { showPictures } from '@phone/pictures'
 import type { Reply } from '@contract/action'
 import type { uploadPictures } from '@contract/pictures'
@@ -19,7 +19,7 @@ const kinds = {
 export type PictureKind = keyof typeof kinds
 
 const address = (action: string) => `${environmentOf('QX_PIC')?.api ?? ''}/api/qiniu/${action}`
-const say = (text: string) => zqOpenToastMsg(5, text, 2000)
+const say = (text: string) => zqOpenToastMsg(Middle, text, 2000)
 
 /** The addresses of the pictures, or what to tell the user. */
 async function send(files: FormPart[], system: string) {

@@ -1,5 +1,5 @@
 /** The sows or batches of one to-do on one day, of which some are ticked. */
-import { onReturn } from '@phone/page'
+import { Middle, onReturn } from '@phone/page'
 import type { TodoBatchRow, TodoPigRow } from '@contract/home'
 import { withoutBlanks } from '@/framework/helpers'
 import { OpenToastMsg } from '@/framework/messages'
@@ -33,7 +33,7 @@ export function useTodoList<Row extends TodoPigRow | TodoBatchRow>(
       const { date = '', pigfixeventId: fixEventId = 0 } = todoMessage() ?? {}
       const { result, msg, data } = await ask(getToDoItemDetail_v2, { date, fixEventId })
       if (result !== 1) {
-        OpenToastMsg(5, msg, 5000)
+        OpenToastMsg(Middle, msg, 5000)
         return null
       }
       const rows = withoutBlanks(data.pigList ?? data.batchList ?? []) as Row[]

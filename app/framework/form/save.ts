@@ -1,5 +1,6 @@
 /** The way every form saves: once at a time, never by an observer, and with all entries kept when it is refused. */
 import { ref } from 'vue'
+import { Middle } from '@phone/page'
 import { ExLoader } from '../loader'
 import { zqOpenToastMsg } from '../messages'
 import { accepted, type AnyReply } from '../requests'
@@ -16,7 +17,7 @@ export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = 
   function passes(problem: () => string | undefined) {
     if (saving.value) return false
     const found = everyone || PUB_isCharge() ? problem() : observerText
-    if (found) zqOpenToastMsg(5, found, 2000)
+    if (found) zqOpenToastMsg(Middle, found, 2000)
     return !found
   }
 
