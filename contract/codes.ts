@@ -89,9 +89,20 @@ const under = (comment: string, entries: Record<number, string>) =>
   Object.entries(entries).map(([id, valData]) => ({ id: Number(id), valData, comment: comment || valData }))
 const plain = (entries: Record<number, string>) => under('', entries)
 
-/** Reasons that the forms offer, by `keyId`. Their ids are unique over all, so a record keeps the id alone. */
+/** The dictionaries of reasons, by the `keyId` under which forms ask for them. */
+export const ReasonsFor = {
+  Culling: 1,
+  Death: 2,
+  Abortion: 30,
+  Fostering: 34,
+  DeathInPen: 41,
+  PenChange: 42,
+  NurseryEnd: 43,
+} as const
+
+/** Reasons that the forms offer. Their ids are unique over all, so a record keeps the id alone. */
 export const dictionaries: Record<number, { reasonName: string; reason: Reason[] }> = {
-  1: {
+  [ReasonsFor.Culling]: {
     reasonName: '淘汰原因',
     reason: plain({
       1: '年老',
@@ -104,7 +115,7 @@ export const dictionaries: Record<number, { reasonName: string; reason: Reason[]
       8: '其他',
     }),
   },
-  2: {
+  [ReasonsFor.Death]: {
     reasonName: '死亡原因',
     reason: plain({
       11: '压死',
@@ -117,15 +128,15 @@ export const dictionaries: Record<number, { reasonName: string; reason: Reason[]
       18: '其他',
     }),
   },
-  30: {
+  [ReasonsFor.Abortion]: {
     reasonName: '流产原因',
     reason: plain({ 21: '机械性流产', 22: '疾病', 23: '应激', 24: '饲料霉变', 25: '原因不明' }),
   },
-  34: {
+  [ReasonsFor.Fostering]: {
     reasonName: '寄养原因',
     reason: plain({ 51: '奶水不足', 52: '产仔过多', 53: '母猪生病', 54: '并窝', 55: '其他' }),
   },
-  41: {
+  [ReasonsFor.DeathInPen]: {
     reasonName: '保育猪育肥猪死亡原因',
     reason: [
       ...plain({ 31: '发生疾病' }),
@@ -133,7 +144,7 @@ export const dictionaries: Record<number, { reasonName: string; reason: Reason[]
       ...plain({ 32: '咬伤', 33: '应激', 34: '意外', 35: '其他' }),
     ],
   },
-  42: {
+  [ReasonsFor.PenChange]: {
     reasonName: '调栏原因',
     reason: [
       ...plain({ 40: '大小分群', 41: '密度过大', 42: '正常转栏' }),
@@ -142,7 +153,10 @@ export const dictionaries: Record<number, { reasonName: string; reason: Reason[]
       ...plain({ 44: '其他' }),
     ],
   },
-  43: { reasonName: '转育肥方式', reason: plain({ 45: '原栏转育肥', 46: '转入育肥舍', 47: '清空栏' }) },
+  [ReasonsFor.NurseryEnd]: {
+    reasonName: '转育肥方式',
+    reason: plain({ 45: '原栏转育肥', 46: '转入育肥舍', 47: '清空栏' }),
+  },
 }
 
 const reasonTexts = new Map(
@@ -162,7 +176,7 @@ export const checkNames: Record<number, string> = {
 /** What is said of a sow that should be in heat. */
 export const Heat = { Again: 0, Mated: 1, NotYet: 2 } as const
 
-/** How the pigs of a nursery batch become fattening pigs: the reasons of dictionary 43. */
+/** How the pigs of a nursery batch become fattening pigs: the reasons for `NurseryEnd`. */
 export const Finish = { InPlace: 45, ToOtherPen: 46, PenCleared: 47 } as const
 
 /** What is due. */

@@ -5,6 +5,7 @@ import { useHandOff } from '@/framework/handOff'
 import { take, takeText } from '@/framework/storage'
 import type { ColChoice, PenPigs } from '@/housing/pens'
 import { shortCode } from '@/parts/groups'
+import { Kind } from '@/services/pickLists'
 import { opener, type Opener, type Sow } from './eventForm'
 import { chosenLitter, type ChosenLitter } from './litterList'
 
@@ -12,10 +13,6 @@ export const Way = { Sale: 1, Culling: 2, Death: 3 } as const
 export type Way = (typeof Way)[keyof typeof Way]
 export const wayNames = { [Way.Sale]: '出售', [Way.Culling]: '淘汰', [Way.Death]: '死亡' }
 const anyWay = [Way.Sale, Way.Culling, Way.Death]
-
-/** As the list of kinds numbers them, unlike the records. */
-export const Kind = { None: 0, Sow: 1, Fattening: 2, Nursery: 3, Piglets: 4 } as const
-export type Kind = (typeof Kind)[keyof typeof Kind]
 
 /** Pigs in their pen; the code is the one that pages show. */
 export interface Pen {

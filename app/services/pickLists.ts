@@ -1,6 +1,6 @@
 /** The rows from which the shared lists let the user choose. */
 import { run } from '@phone/page'
-import { HouseType, houseTypeNames } from '@contract/codes'
+import { HouseType, houseTypeNames, ReasonsFor } from '@contract/codes'
 import type { ConditionDatas } from '@/framework/codes'
 import { say } from '@/framework/messages'
 import { ask, type AnyReply } from '@/framework/requests'
@@ -28,13 +28,15 @@ export interface Question {
   locatInputId?: string
 }
 
-/** Dictionaries of reasons, by their `keyId`. */
-const Culling = 1
-const Death = 2
-const Fostering = 34
-
-/** These lists number the pigs in a way of their own. */
-export const pigKindNames: Record<number, string> = { 1: '母猪', 2: '育肥猪', 3: '保育猪', 4: '哺乳猪仔' }
+/** These lists number the pigs in a way of their own, unlike the records. */
+export const Kind = { None: 0, Sow: 1, Fattening: 2, Nursery: 3, Piglets: 4 } as const
+export type Kind = (typeof Kind)[keyof typeof Kind]
+export const pigKindNames: Record<number, string> = {
+  [Kind.Sow]: '母猪',
+  [Kind.Fattening]: '育肥猪',
+  [Kind.Nursery]: '保育猪',
+  [Kind.Piglets]: '哺乳猪仔',
+}
 /** Without 观察, the type of houses that are made where no form asks for one. */
 const houseTypes = rowsOf(houseTypeNames).filter(({ id }) => id !== HouseType.Watch)
 function rowsOf(labels: Record<number, string>): Row[] {
@@ -100,12 +102,12 @@ export const lists = {
   leaveReason: {
     title: '离场原因',
     async rows({ reasonData = '' }) {
-      if (reasonData === 'empty3') return reasons(await dictionary(Death))
-      if (reasonData === 'empty2') return reasons(await dictionary(Culling))
+      if (reasonData === 'empty3') return reasons(await dictionary(ReasonsFor.Death))
+      if (reasonData === 'empty2') return reasons(await dictionary(ReasonsFor.Culling))
       return reasons(JSON.parse(reasonData))
     },
   },
-  boardReason: { title: '寄养原因', rows: async () => reasons(await dictionary(Fostering)) },
+  boardReason: { title: '寄养原因', rows: async () => reasons(await dictionary(ReasonsFor.Fostering)) },
   immuneList: {
     title: '疫苗列表',
     rows: ({ immuneData = '' }) =>

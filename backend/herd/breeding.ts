@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Check, Stage } from '@contract/codes'
+import { Check, ReasonsFor, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
@@ -78,7 +78,8 @@ export function checkPregnancy(
   if (sow.stage !== Stage.Pregnant) refuse(NOT_PREGNANT)
   const result = input.testResult!
   if (!(result in stageAfter)) refuse('请选择孕检结果')
-  const cause = result === Check.Aborted ? reason(input.abortionReasonId, 30, '请选择流产原因') : null
+  const cause =
+    result === Check.Aborted ? reason(input.abortionReasonId, ReasonsFor.Abortion, '请选择流产原因') : null
   const day = checkDay(ctx, input.pregnancyTestDate, sow.since)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
   const stage = stageAfter[result]

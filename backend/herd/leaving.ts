@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { PigKind, Stage } from '@contract/codes'
+import { PigKind, ReasonsFor, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
@@ -37,7 +37,7 @@ function leave(ctx: Context, who: Who, kind: 'sale' | 'death', left: Leaving, re
     if (qty > litter.live) refuse('数量大于当前存活数')
     const day = checkDay(ctx, left.day)
     if (day < litter.born_on) refuse(OTHER_RECORDS)
-    const cause = kind === 'death' ? reason(reasonId, 2) : null
+    const cause = kind === 'death' ? reason(reasonId, ReasonsFor.Death) : null
     const pig_kind = PigKind.Piglet
     addEvent(ctx, who, { kind, day, litter_id: litter.id, pig_kind, qty, reason: cause })
     return
@@ -46,7 +46,7 @@ function leave(ctx: Context, who: Who, kind: 'sale' | 'death', left: Leaving, re
   const sow = mustSow(ctx, who.farm, left.pigId)
   mayLeave(ctx, sow)
   const day = checkDay(ctx, left.day, sow.since)
-  const cause = kind === 'death' ? reason(reasonId, 2) : null
+  const cause = kind === 'death' ? reason(reasonId, ReasonsFor.Death) : null
   const stage = kind === 'death' ? Stage.Dead : Stage.Sold
   addEvent(ctx, who, { kind, day, sow_id: sow.id, stage, pig_kind: PigKind.Sow, qty: 1, reason: cause })
 }
@@ -61,7 +61,7 @@ export const recordDeath = (ctx: Context, who: Who, input: Omit<Taken<typeof ask
   leave(ctx, who, 'death', { ...input, day: input.ttDate }, input.reasonId)
 
 export function cull(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addTTrec>, 'unitId'>) {
-  const cause = reason(input.reasonId, 1)
+  const cause = reason(input.reasonId, ReasonsFor.Culling)
   checkDay(ctx, input.ttDate)
   return eachSow(ctx, who, input.pigIds, sow => {
     mayLeave(ctx, sow)

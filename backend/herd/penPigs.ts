@@ -1,5 +1,13 @@
 import type { Taken } from '@contract/action'
-import { BatchStage, Finish, HouseType, PigKind, houseTypeNames, typedName } from '@contract/codes'
+import {
+  BatchStage,
+  Finish,
+  HouseType,
+  PigKind,
+  ReasonsFor,
+  houseTypeNames,
+  typedName,
+} from '@contract/codes'
 import type { GuideFailure } from '@contract/herd'
 import * as asked from '@contract/housing'
 import type { BatchChange } from '@contract/housing'
@@ -28,8 +36,6 @@ import { addEvent } from '../model/events'
 import { litters } from '../model/litters'
 
 const MOST = 9999
-const MOVE_REASONS = 42
-const DEATH_REASONS = 41
 
 const batchIn = (ctx: Context, farm: number, pen: Pen): BatchNow | undefined =>
   batches(ctx, farm, { pen: pen.id })[0]
@@ -199,7 +205,7 @@ export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editC
   const qty = whole(input.qty, 1, MOST)
   if (qty > from.cur) refuse('调栏数量大于当前头数')
   const weight = growsUp ? kilos(input.avgWeight) || refuse('请填写正确的重量') : from.weight
-  const why = reason(input.typeId, MOVE_REASONS)
+  const why = reason(input.typeId, ReasonsFor.PenChange)
   const day = checkBatchDay(ctx, from, input.date)
 
   const to = receive(ctx, who, pen, day, {
@@ -226,7 +232,7 @@ interface FinishedNursery {
 export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): BatchChange {
   const batch = mustBatch(ctx, who.farm, end.batchId)
   if (batch.stage !== BatchStage.Nursery) refuse('该批次不是保育阶段')
-  const type = reason(end.type, 43, '请选择转育肥方式')
+  const type = reason(end.type, ReasonsFor.NurseryEnd, '请选择转育肥方式')
   const pen = type === Finish.ToOtherPen ? mustPen(ctx, who.farm, end.penId) : null
   if (pen && pen.house_type !== HouseType.Fattening) refuse('请选择育肥舍的栏')
   const weight = kilos(end.weight) || refuse('请填写正确的重量')
@@ -278,7 +284,7 @@ export function recordDeaths(
   const batch = mustBatch(ctx, who.farm, input.batchId)
   const qty = leaving(batch, input.count)
   const day = checkBatchDay(ctx, batch, input.ttDate)
-  const why = reason(input.reasonId, DEATH_REASONS)
+  const why = reason(input.reasonId, ReasonsFor.DeathInPen)
   addEvent(ctx, who, { kind: 'death', day, batch_id: batch.id, pig_kind: pigKind(batch), qty, reason: why })
   return settle(ctx, who, batch.id, day)
 }

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { PigKind, Stage } from '@contract/codes'
+import { PigKind, ReasonsFor, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
@@ -180,7 +180,7 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
 
   if (litter && weaned > litter.live) refuse('断奶头数大于当前存活数，请先添加寄养记录')
   if (litter && weaned + died + sold !== litter.live) refuse('断奶、出售、死亡头数之和应等于当前存活数')
-  const cause = died ? reason(input.deathReasonId, 2) : null
+  const cause = died ? reason(input.deathReasonId, ReasonsFor.Death) : null
 
   const all = weaned + died + sold
   const litter_id =

@@ -1,4 +1,4 @@
-import { BatchStage, Finish, HouseType } from '@contract/codes'
+import { BatchStage, Finish, HouseType, ReasonsFor } from '@contract/codes'
 import { daysBetween } from '../core/dates'
 import { addBatchByInfant, addBatchByType, movePigs, recordDeaths, sellPigs } from '../herd/penPigs'
 import { houses, pensIn } from '../herd/houses'
@@ -85,7 +85,7 @@ export function losePenPigs(day: Day) {
       batchId: batch.id,
       count: 1,
       ttDate: today,
-      reasonId: someReason(day, 41).id,
+      reasonId: someReason(day, ReasonsFor.DeathInPen).id,
     })
 }
 

@@ -1,4 +1,4 @@
-import { Check, Due, Heat, HouseType, PigKind, Stage } from '@contract/codes'
+import { Check, Due, Heat, HouseType, PigKind, ReasonsFor, Stage } from '@contract/codes'
 import { daysBetween } from '../core/dates'
 import { checkPregnancy, mate } from '../herd/breeding'
 import { cull, recordDeath, sell } from '../herd/leaving'
@@ -78,7 +78,8 @@ export function breed(day: Day, duty: Duty) {
     if (chance.of(0.3))
       sell(ctx, who, { pigtype: PigKind.Sow, pigId: id, infantId: null, count: 1, saleDate: today })
     else {
-      const reasonId = parity > 7 ? OLD : returns > 2 ? NEVER_PREGNANT : someReason(day, 1).id
+      const reasonId =
+        parity > 7 ? OLD : returns > 2 ? NEVER_PREGNANT : someReason(day, ReasonsFor.Culling).id
       cull(ctx, who, { pigIds: [id], ttDate: today, reasonId })
     }
     return
@@ -119,7 +120,7 @@ export function weanLitter(day: Day, duty: Duty) {
   const weaned = {
     count,
     deathQty,
-    deathReasonId: deathQty ? someReason(day, 2).id : null,
+    deathReasonId: deathQty ? someReason(day, ReasonsFor.Death).id : null,
     saleQty,
     totalWeight: Number((count * chance.weight(5.8, 7.2)).toFixed(2)),
   }
@@ -130,7 +131,7 @@ export function weanLitter(day: Day, duty: Duty) {
 export function checkSows(day: Day) {
   const { ctx, who, chance, today } = day
   const check = (sow: SowNow, testResult: number) => {
-    const abortionReasonId = testResult === Check.Aborted ? someReason(day, 30).id : null
+    const abortionReasonId = testResult === Check.Aborted ? someReason(day, ReasonsFor.Abortion).id : null
     const form = { unitId: who.farm, locationId: null, pregnancyTestDate: today }
     checkPregnancy(ctx, who, { ...form, pigId: sow.id, testResult, abortionReasonId })
   }
@@ -175,7 +176,7 @@ export function fosterPiglets(day: Day) {
         fromPigId: giver.sow_id,
         toPigId: taker.sow_id,
         boardQty: chance.between(1, 2),
-        reason: someReason(day, 34).valData,
+        reason: someReason(day, ReasonsFor.Fostering).valData,
         boardDate: today,
       })
   }
@@ -191,7 +192,7 @@ export function losePigs(day: Day) {
         ...died,
         pigtype: PigKind.Piglet,
         pigId: litter.sow_id,
-        reasonId: someReason(day, 2).id,
+        reasonId: someReason(day, ReasonsFor.Death).id,
       })
   const sow = chance.one(pregnant(day))
   if (sow && chance.of(0.007))
@@ -199,6 +200,6 @@ export function losePigs(day: Day) {
       ...died,
       pigtype: PigKind.Sow,
       pigId: sow.id,
-      reasonId: someReason(day, 2).id,
+      reasonId: someReason(day, ReasonsFor.Death).id,
     })
 }
