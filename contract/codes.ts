@@ -211,3 +211,33 @@ export const overdueNames: Record<number, string> = {
   [Overdue.EndNursery]: '转育肥超期',
   [Overdue.Sell]: '出栏超期',
 }
+
+/** What an order is at, or waits for. */
+export const OrderState = {
+  Unpaid: 0,
+  Paid: 2,
+  Shipped: 3,
+  Completed: 5,
+  Refunding: 9,
+  Refunded: 10,
+  Received: 13,
+  Expired: 200,
+} as const
+export const orderStateNames: Record<number, string> = {
+  [OrderState.Unpaid]: '待付款',
+  [OrderState.Paid]: '待发货',
+  [OrderState.Shipped]: '待收货',
+  [OrderState.Completed]: '已完成',
+  [OrderState.Refunding]: '退款中',
+  [OrderState.Refunded]: '已退款',
+  [OrderState.Received]: '待评论',
+  [OrderState.Expired]: '已过期',
+}
+/** The states that a tab of the orders lists. */
+export const OrderTab = {
+  All: '',
+  Unpaid: `${OrderState.Unpaid}`,
+  OnTheWay: `${OrderState.Paid},${OrderState.Shipped}`,
+  Received: `${OrderState.Received}`,
+  Completed: `${OrderState.Completed}`,
+} as const

@@ -1,5 +1,6 @@
 /** Orders as their pages show them, and what can be done with one in each state. */
 import { confirm, publish, run, toast } from '@phone/page'
+import { OrderState } from '@contract/codes'
 import type { OrderDetail, OrderListItem } from '@contract/mall'
 import { openWith } from '@/framework/handOff'
 import { accepted, ask } from '@/framework/requests'
@@ -13,14 +14,14 @@ interface State {
   action?: ActionName
 }
 const states: Record<number, State> = {
-  0: { tone: 'warn', icon: 'pending-payment', action: 'pay' },
-  2: { tone: 'quiet', icon: 'tosend', action: 'refund' },
-  3: { tone: 'accent', icon: 'logistics', action: 'receive' },
-  13: { tone: 'accent', icon: 'comment-o', action: 'comment' },
-  9: { tone: 'quiet', icon: 'after-sale', action: undefined },
-  10: { tone: 'quiet', icon: 'after-sale', action: undefined },
-  200: { tone: 'quiet', icon: 'clock-o', action: undefined },
-  5: { tone: 'quiet', icon: 'passed', action: undefined },
+  [OrderState.Unpaid]: { tone: 'warn', icon: 'pending-payment', action: 'pay' },
+  [OrderState.Paid]: { tone: 'quiet', icon: 'tosend', action: 'refund' },
+  [OrderState.Shipped]: { tone: 'accent', icon: 'logistics', action: 'receive' },
+  [OrderState.Received]: { tone: 'accent', icon: 'comment-o', action: 'comment' },
+  [OrderState.Refunding]: { tone: 'quiet', icon: 'after-sale', action: undefined },
+  [OrderState.Refunded]: { tone: 'quiet', icon: 'after-sale', action: undefined },
+  [OrderState.Expired]: { tone: 'quiet', icon: 'clock-o', action: undefined },
+  [OrderState.Completed]: { tone: 'quiet', icon: 'passed', action: undefined },
 }
 export const stateOf = (code: number | undefined): State | undefined => states[code ?? -1]
 export const actionNames: Record<ActionName, string> = {
@@ -31,8 +32,9 @@ export const actionNames: Record<ActionName, string> = {
 }
 
 type Order = OrderListItem | OrderDetail
+const paid: number[] = [OrderState.Paid, OrderState.Shipped, OrderState.Received, OrderState.Completed]
 /** And the money was not given back. */
-export const wasPaid = ({ statusCode }: Order) => [2, 3, 13, 5].includes(statusCode)
+export const wasPaid = ({ statusCode }: Order) => paid.includes(statusCode)
 
 /** The store, the goods and what they come to, as `OrderLines` shows them. */
 export interface OrderedGoods {

@@ -1,29 +1,8 @@
+import { OrderState } from '@contract/codes'
 import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
 
 /** How long the sample goods take until they are on their way. */
 export const SHIPPING_MS = 2 * 60_000
-
-export const OrderState = {
-  Unpaid: 0,
-  Paid: 2,
-  Shipped: 3,
-  Completed: 5,
-  Refunding: 9,
-  Refunded: 10,
-  Received: 13,
-  Expired: 200,
-} as const
-
-export const stateNames: Record<number, string> = {
-  [OrderState.Unpaid]: '待付款',
-  [OrderState.Paid]: '待发货',
-  [OrderState.Shipped]: '待收货',
-  [OrderState.Completed]: '已完成',
-  [OrderState.Refunding]: '退款中',
-  [OrderState.Refunded]: '已退款',
-  [OrderState.Received]: '待评论',
-  [OrderState.Expired]: '已过期',
-}
 
 export interface OrderTimes {
   made_at: number

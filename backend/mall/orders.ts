@@ -1,3 +1,4 @@
+import { OrderState, orderStateNames } from '@contract/codes'
 import * as asked from '@contract/mall'
 import type { OrderLine } from '@contract/mall'
 import { maskedNumber } from '../community/people'
@@ -10,7 +11,7 @@ import { pictureAddress } from '../pictures/store'
 import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
 import type { Line } from './checkout'
 import { store } from './deals'
-import { OrderState, orderState, SHIPPING_MS, stateNames, type OrderTimes } from './orderState'
+import { orderState, SHIPPING_MS, type OrderTimes } from './orderState'
 
 export interface OrderRow extends OrderTimes {
   id: number
@@ -51,7 +52,7 @@ function shown(ctx: Context, order: OrderRow) {
   return {
     orderSn: order.sn,
     statusCode,
-    statusValue: stateNames[statusCode],
+    statusValue: orderStateNames[statusCode],
     amount: amountDue(order),
     totalAmount: order.total,
     pointsDeduction: order.deduction,

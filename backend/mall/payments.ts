@@ -1,3 +1,4 @@
+import { OrderState } from '@contract/codes'
 import { payInfo } from '@contract/mall'
 import { payNotify, type SignedOrder } from '@contract/payment'
 import type { Context } from '../core/context'
@@ -7,7 +8,7 @@ import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { isSigned, signatureOf } from '../core/signing'
 import { amountDue, orderByNumber, ownOrder, type OrderRow } from './orders'
-import { OrderState, orderState } from './orderState'
+import { orderState } from './orderState'
 
 const CANNOT = '该订单不能支付'
 
