@@ -212,6 +212,26 @@ export const overdueNames: Record<number, string> = {
   [Overdue.Sell]: '出栏超期',
 }
 
+/** A reminder has no code: pages and the back-end know it by its name. */
+export const Reminds = {
+  Return: '返情检查',
+  PregnancyCheck: '孕检',
+  FarrowingHouse: '上产床',
+  MatingFeed: '母猪配种饲料',
+  EarlyFeed: '母猪增料40天',
+  MiddleFeed: '母猪增料60天',
+  LateFeed: '母猪增料90天',
+  NursingFeed: '母猪哺乳料',
+} as const
+/** Of others, such as those of older farms, the words tell that stand behind the first one. */
+const speaks =
+  (...words: string[]) =>
+  (name: string) =>
+    words.some(word => name.indexOf(word) > 0)
+export const remindsOfFeed = speaks('料')
+export const remindsOfPregnantFeed = speaks('增料', '配种饲料')
+export const remindsOfNursing = speaks('哺乳')
+
 /** What an order is at, or waits for. */
 export const OrderState = {
   Unpaid: 0,

@@ -1,4 +1,5 @@
 import type { Given } from '@contract/action'
+import { remindsOfFeed } from '@contract/codes'
 import type { getHomeSummary } from '@contract/home'
 import { write } from '@/framework/storage'
 
@@ -17,7 +18,7 @@ export function sortReminders(alerts: Given<typeof getHomeSummary>['alerts']): R
     reamndName: rmdName,
     reamndQty: qty,
   }))
-  const isFeed = ({ reamndName }: Reminder) => reamndName.indexOf('料') > 0
+  const isFeed = ({ reamndName }: Reminder) => remindsOfFeed(reamndName)
   const feeds = all.filter(isFeed)
   write('openType', feeds)
   const others = all.filter(reminder => !isFeed(reminder))

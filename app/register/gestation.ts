@@ -1,6 +1,6 @@
 /** The list of pregnant or lactating sows: what it was opened for, and the forms that it opens for one of them. */
 import { openWindow } from '@phone/page'
-import { Stage } from '@contract/codes'
+import { Reminds, remindsOfNursing, Stage } from '@contract/codes'
 import type { UnitRmdRec } from '@contract/home'
 import { opener } from '@/events/eventForm'
 import type { ExpectedSow } from '@/events/farrowing'
@@ -34,8 +34,10 @@ const thirds: SowTab[] = ['妊娠前期', '妊娠中期', '妊娠后期'].map((n
 }))
 
 export function tabsFor(reminders: UnitRmdRec[], pregnant: boolean): SowTab[] {
-  const ofNursing = ({ reminderName }: UnitRmdRec) => reminderName.indexOf('哺乳')
-  const mine = reminders.filter(one => (pregnant ? ofNursing(one) < 0 : ofNursing(one) > 0))
+  // A name that begins with 哺乳 is in neither list.
+  const mine = reminders.filter(({ reminderName }) =>
+    pregnant ? !reminderName.includes('哺乳') : remindsOfNursing(reminderName),
+  )
   const tabs = mine.map(({ id, reminderName, description }) => ({
     reminder: String(id),
     name: reminderName,
@@ -49,14 +51,14 @@ export const usualAction: Record<string, keyof typeof forms | undefined> = {
   妊娠前期: '孕检',
   妊娠中期: '流产',
   妊娠后期: '产仔',
-  上产床: '产仔',
-  返情检查: '孕检',
-  孕检: '孕检',
-  母猪哺乳料: '断奶',
-  母猪增料90天: '产仔',
-  母猪增料60天: '流产',
-  母猪增料40天: '流产',
-  母猪配种饲料: '孕检',
+  [Reminds.FarrowingHouse]: '产仔',
+  [Reminds.Return]: '孕检',
+  [Reminds.PregnancyCheck]: '孕检',
+  [Reminds.NursingFeed]: '断奶',
+  [Reminds.LateFeed]: '产仔',
+  [Reminds.MiddleFeed]: '流产',
+  [Reminds.EarlyFeed]: '流产',
+  [Reminds.MatingFeed]: '孕检',
 }
 
 /** Each form takes the marked sow from the store. */

@@ -11,7 +11,7 @@ import { finishBatch } from './penPigs'
 import { checkPregnancy, mate } from './breeding'
 import { checkDay } from './checks'
 import { batches } from '../model/batches'
-import { cycleDays, dutyOfBatch, dutyOfSow, reminders, speaksOf } from '../model/duties'
+import { checkReminder, cycleDays, dutyOfBatch, dutyOfSow, speaksOf } from '../model/duties'
 import { addEvent } from '../model/events'
 import { mustSow, sowNow, type SowNow } from '../model/sows'
 import { addFarrowing, wean } from './piglets'
@@ -32,7 +32,7 @@ const kindsMeant: Record<number, number[]> = {
 function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string, day: string) {
   const days = cycleDays(ctx, sow.farm)
   if (kind === Due.CheckPregnancy) {
-    const checks = reminders(ctx, sow.farm).find(({ name }) => name === '孕检')
+    const checks = checkReminder(ctx, sow.farm)
     const isOpen = sow.stage === Stage.Pregnant && checks && speaksOf(ctx, days, checks)(sow)
     if (!isOpen || (todoId && todoId !== String(sow.todo))) refuseDone(sow.id)
     // An earlier check would leave this one due.

@@ -10,12 +10,12 @@ import { almanac } from './almanac'
 import { endWeight } from './houses'
 import {
   calendarDay,
+  checkReminder,
   dueDays,
   cycleDays,
   duties,
   dutyOfSow,
   reminded,
-  reminders,
   type CycleDays,
   type Duty,
 } from '../model/duties'
@@ -63,7 +63,7 @@ function dutiesOn(ctx: Context, farm: number, circle: number | null, day: string
 
 /** No circle leads to pregnancy checks, but they can be asked for and confirmed like the others. */
 function checksOn(ctx: Context, farm: number, days: CycleDays, day: string): Duty[] {
-  const checks = reminders(ctx, farm).find(reminder => reminder.name === '孕检')
+  const checks = checkReminder(ctx, farm)
   if (!checks || day !== ctx.today()) return []
   return reminded(ctx, farm, checks).map(sow => {
     const start = addDays(sow.since, checks.days)

@@ -1,4 +1,4 @@
-import { BatchStage, Due, HouseType, Overdue, Stage } from '@contract/codes'
+import { BatchStage, Due, HouseType, Overdue, Reminds, Stage } from '@contract/codes'
 import { cycle, latestDay } from '@contract/cycle'
 import type { Context } from '../core/context'
 import { addDays, dayNumber, dayOf } from '../core/dates'
@@ -181,13 +181,16 @@ export interface Reminder {
 export const reminders = (ctx: Context, farm: number) =>
   ctx.db.prepare('select * from reminder where farm = ? order by id').all(farm) as Reminder[]
 
-export const isCheck = ({ name }: Reminder) => name === '返情检查' || name === '孕检'
+export const isCheck = ({ name }: Reminder) => name === Reminds.Return || name === Reminds.PregnancyCheck
+/** The one that makes pregnancy checks due. */
+export const checkReminder = (ctx: Context, farm: number) =>
+  reminders(ctx, farm).find(({ name }) => name === Reminds.PregnancyCheck)
 
 /** Tells of which sows a reminder speaks today, whether it is on or not. */
 export function speaksOf(ctx: Context, days: CycleDays, reminder: Reminder) {
   const today = ctx.today()
   const rules = sowRules(days)
-  const isMove = reminder.name === '上产床'
+  const isMove = reminder.name === Reminds.FarrowingHouse
   // Active from `start` + days on, for as many days as it has effect.
   const latest = addDays(today, -reminder.days)
   const tooEarly = addDays(latest, -reminder.effect)
