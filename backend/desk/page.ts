@@ -2,7 +2,7 @@ import { priceKinds } from '@contract/prices'
 import { cityByCode } from '@contract/regions'
 import { sentMessages } from '../account/codes'
 import { isUnderMaintenance } from '../account/maintenance'
-import type { Message } from '../chat'
+import { latestMessages, type Message } from '../chat/channels'
 import type { Context } from '../core/context'
 import { localMoment } from '../core/dates'
 import { html } from '../core/html'
@@ -13,12 +13,7 @@ const LATEST_MESSAGES = 6
 
 /** The end of a conversation, oldest first. */
 const messagesOf = (ctx: Context, channel: number | null) =>
-  ctx.db
-    .prepare<[number | null, number], Message>(
-      'select * from message where channel_id = ? order by id desc limit ?',
-    )
-    .all(channel, LATEST_MESSAGES)
-    .reverse()
+  latestMessages(ctx, channel, LATEST_MESSAGES).reverse()
 
 /** Somebody of the farm has had the last word. */
 const isQuestion = (messages: Message[]) => messages.at(-1)?.account_id != null

@@ -1,5 +1,15 @@
 import type { Conversation, VetMessage } from '@contract/disease'
-import { addMessage, type Message } from '../chat'
+import {
+  answer,
+  countUnread,
+  decoded,
+  latestMessages,
+  mustChannel,
+  readMessages,
+  say,
+  unread,
+  type Message,
+} from '../chat/channels'
 import type { Context } from '../core/context'
 import { localMoment } from '../core/dates'
 import { refuse } from '../core/replies'
@@ -7,39 +17,21 @@ import type { Who } from '../core/sessions'
 
 const VET = '值班兽医'
 
-const unreadByRecord = `
-  select c.disease_id record, count(*) count, max(m.id) latest from channel c join message m on m.channel_id = c.id
-  where c.farm = ? and c.disease_id is not null and m.account_id is null and m.id > coalesce(
-    (select last_id from read_mark where account_id = ? and channel_id = c.id), 0)
-  group by c.disease_id`
-
-const unread = (ctx: Context, who: Who) =>
-  ctx.db.prepare(unreadByRecord).all(who.farm, who.account) as {
-    record: number
-    count: number
-    latest: number
-  }[]
-
 /** Answers of the vet that this account has not read, by disease record. */
 export const unreadAnswers = (ctx: Context, who: Who) =>
-  new Map(unread(ctx, who).map(({ record, count }) => [record, count]))
+  new Map(unread(ctx, who, 'vet').map(({ disease_id, count }) => [disease_id!, count]))
 
 /** For the home tab: all of them, and what the latest says. */
 export function vetUnread(ctx: Context, who: Who) {
-  const records = unread(ctx, who)
-  const latest = Math.max(0, ...records.map(record => record.latest))
+  const talks = unread(ctx, who, 'vet')
+  const latest = Math.max(0, ...talks.map(talk => talk.latest))
   const text = ctx.db.prepare('select text from message where id = ?').pluck().get(latest) as
     string | undefined
   return {
-    unreadCount: records.reduce((sum, record) => sum + record.count, 0),
+    unreadCount: countUnread(talks),
     lastMessage: decodeURI(text ?? ''),
   }
 }
-
-const messages = (ctx: Context, channel: number, before: number, size: number) =>
-  ctx.db
-    .prepare('select * from message where channel_id = ? order by id desc limit ? offset ?')
-    .all(channel, size, before) as Message[]
 
 const shown = (message: Message): VetMessage => ({
   id: message.id,
@@ -57,7 +49,7 @@ export function conversations(ctx: Context, who: Who, record: number): Conversat
     .pluck()
     .get(record, who.farm) as number | undefined
   if (!channel) return []
-  const latest = shown(messages(ctx, channel, 0, 1)[0])
+  const latest = shown(latestMessages(ctx, channel, 1)[0])
   return [
     {
       conversationId: channel,
@@ -71,44 +63,21 @@ export function conversations(ctx: Context, who: Who, record: number): Conversat
   ]
 }
 
-const mustChannel = (ctx: Context, farm: number, id: number | null) =>
-  (ctx.db
-    .prepare('select id from channel where id = ? and farm = ? and disease_id is not null')
-    .pluck()
-    .get(id, farm) as number | undefined) ?? refuse('没有找到该对话')
-
-/** Whoever sees the newest messages has read them all. */
 export function replies(ctx: Context, who: Who, conversation: number | null, before: number, size: number) {
-  const channel = mustChannel(ctx, who.farm, conversation)
-  const list = messages(ctx, channel, before, size)
-  if (before === 0 && list.length)
-    ctx.db
-      .prepare('insert or replace into read_mark (account_id, channel_id, last_id) values (?, ?, ?)')
-      .run(who.account, channel, list[0].id)
-  return list.map(shown)
-}
-
-function decoded(text: string) {
-  try {
-    return decodeURI(text)
-  } catch {
-    refuse('内容格式不正确')
-  }
+  const { id } = mustChannel(ctx, who.farm, 'vet', conversation)
+  return readMessages(ctx, who, id, before, size).map(shown)
 }
 
 /** The question comes encoded and is kept so. */
 export function askVet(ctx: Context, who: Who, conversation: number | null, question: string) {
-  const channel = mustChannel(ctx, who.farm, conversation)
+  const { id } = mustChannel(ctx, who.farm, 'vet', conversation)
   const { length } = decoded(question)
   if (length < 1 || length > 200) refuse('提问内容应为1到200个字')
-  const farm = ctx.db.prepare('select name from farm where id = ?').pluck().get(who.farm) as string
-  return shown(addMessage(ctx, channel, farm, question, who.account))
+  return shown(say(ctx, who, id, question))
 }
 
 /** What the vet says, typed in at the desk. The first answer opens the record's conversation. */
-export function answerDisease(ctx: Context, record: number, answer: string) {
-  const text = answer.trim()
-  if (!text) refuse('请填写回复内容')
+export function answerDisease(ctx: Context, record: number, typed: string) {
   ctx.db.transaction(() => {
     const farm = ctx.db.prepare('select farm from disease where id = ?').pluck().get(record)
     if (!farm) refuse('没有找到该疾病记录')
@@ -116,6 +85,6 @@ export function answerDisease(ctx: Context, record: number, answer: string) {
       ctx.db.prepare('select id from channel where disease_id = ?').pluck().get(record) ??
       ctx.db.prepare('insert into channel (farm, disease_id, name) values (?, ?, ?)').run(farm, record, VET)
         .lastInsertRowid
-    addMessage(ctx, Number(channel), VET, encodeURI(text))
+    answer(ctx, Number(channel), VET, typed)
   })()
 }
