@@ -12,11 +12,11 @@ import { pictureAddress } from '../pictures/store'
 import { ORDER_EXPIRES_MS, pointsOf } from '../points/movements'
 import { addressOf, defaultAddress, manageArea } from './addresses'
 import { dealOfGoods, dealStatus, firstPicture, store, type Deal, type Gift } from './deals'
+import { wholeCents } from './money'
 
 const YUAN_A_POINT = 0.01
 /** Points are taken by the hundred. */
 const STEP = 100
-const cents = (yuan: number) => Math.round(yuan * 100) / 100
 
 /** One line of an order as it is kept; pictures by name. */
 export interface Line {
@@ -57,10 +57,10 @@ function cartOf(ctx: Context, who: Who, products: Products): Cart {
   if (count > deal.stock - deal.taken) refuse('剩余库存不足')
   if (deal.kind === 'GROUPON' && count < deal.lower_limit) refuse('未达到起售数量')
 
-  const amount = cents(count * deal.price)
+  const amount = wholeCents(count * deal.price)
   const { full_price: full, reduction } = deal
   const times = full && reduction ? Math.floor(amount / full) : 0
-  const payable = cents(amount - (deal.repeats ? times : Math.min(times, 1)) * (reduction ?? 0))
+  const payable = wholeCents(amount - (deal.repeats ? times : Math.min(times, 1)) * (reduction ?? 0))
   const giftTimes = deal.full_qty ? Math.floor(count / deal.full_qty) : 0
   const gifts = (JSON.parse(deal.gifts) as Gift[])
     .map(gift => ({ ...gift, quantity: gift.quantity * giftTimes }))
@@ -158,7 +158,7 @@ export function placeOrder(ctx: Context, who: Who, sent: Omit<Taken<typeof asked
     qty: cart.count,
     total: cart.payable,
     points,
-    deduction: cents(points * YUAN_A_POINT),
+    deduction: wholeCents(points * YUAN_A_POINT),
     now: ctx.now(),
   }
   ctx.db
@@ -169,7 +169,7 @@ export function placeOrder(ctx: Context, who: Who, sent: Omit<Taken<typeof asked
     .run(order)
   return {
     sn: order.sn,
-    amountPayable: cents(order.total - order.deduction),
+    amountPayable: wholeCents(order.total - order.deduction),
     expiredTime: order.now + ORDER_EXPIRES_MS,
     payUrl: '' as const,
   }

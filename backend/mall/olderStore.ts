@@ -9,6 +9,7 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { firstPicture, picturesOf } from './deals'
+import { wholeCents } from './money'
 
 const Pay = { Wallet: 1, Messenger: 2, OnDelivery: 3 } as const
 const MOST = 999
@@ -23,14 +24,13 @@ interface Goods {
 const goodsById = (ctx: Context, id: number | null) =>
   ctx.db.prepare<[number], Goods>('select * from goods where id = ?').get(id ?? 0) ?? refuse('没有找到该商品')
 
-const cents = (yuan: number) => Math.round(yuan * 100) / 100
 const line = (ctx: Context, goods: Goods, qty: number): CartLine => ({
   goodsId: goods.id,
   goodsName: goods.name,
   picUrl: firstPicture(ctx, goods.pictures),
   price: goods.price,
   qty,
-  totalPrice: cents(goods.price * qty),
+  totalPrice: wholeCents(goods.price * qty),
 })
 
 function cart(ctx: Context, who: Who): CartLine[] {
@@ -86,7 +86,7 @@ function saveOrder(
     })),
   }
   const number = `S${localDay(ctx.now()).replaceAll('-', '')}${String(randomInt(1e8)).padStart(8, '0')}`
-  const total = cents(lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
+  const total = wholeCents(lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
   const { lastInsertRowid } = ctx.db
     .prepare(
       `insert into store_order (number, account_id, receiver_id, memo, snapshot, total, made_at)

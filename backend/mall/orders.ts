@@ -11,6 +11,7 @@ import { pictureAddress } from '../pictures/store'
 import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
 import type { Line } from './checkout'
 import { store } from './deals'
+import { wholeCents } from './money'
 import { orderState, SHIPPING_MS, type OrderTimes } from './orderState'
 
 export interface OrderRow extends OrderTimes {
@@ -43,7 +44,7 @@ const ownOrders = (ctx: Context, who: Who) =>
     .prepare(`${orderRows} where account_id = ? order by mall_order.id desc`)
     .all(who.account) as OrderRow[]
 
-export const amountDue = ({ total, deduction }: OrderRow) => Math.round((total - deduction) * 100) / 100
+export const amountDue = ({ total, deduction }: OrderRow) => wholeCents(total - deduction)
 
 function shown(ctx: Context, order: OrderRow) {
   const lines = JSON.parse(order.lines) as Line[]
