@@ -14,20 +14,15 @@ const named = (pattern: RegExp) =>
     [...text.matchAll(pattern)].map(found => ({ file, name: found[2] ?? found[1] })),
   )
 
-/** Pages that are opened already and still to come. Whoever builds one strikes it here. */
-const toCome: string[] = []
-
-it('every window and pop-up that a page opens is there, or known to come', () => {
+it('every window and pop-up that a page opens is there', () => {
   const opened = [
     ...named(/\b(?:openWindow|openWindowAfresh|openPop)\(\s*'([^']+)'(?:,\s*'([^']+)')?/g),
     ...named(/\bopenWith\(\s*'([^']+)'/g),
   ]
-  const missing = opened.filter(({ name }) => !findPage(name, '') && !toCome.includes(name))
-  expect(missing).toEqual([])
-  expect(toCome.filter(name => findPage(name, ''))).toEqual([])
+  expect(opened.filter(({ name }) => !findPage(name, ''))).toEqual([])
 })
 
-it('every function that a page runs in another one is exposed somewhere, once that page is there', () => {
+it('every function that a page runs in another one is exposed somewhere', () => {
   const run = sources.flatMap(([file, text]) =>
     [...text.matchAll(/\brun\(\s*\{ window: '([^']+)'[^}]*\},\s*'([\w.]+)'/g)].map(([, window, name]) => ({
       file,
@@ -39,5 +34,5 @@ it('every function that a page runs in another one is exposed somewhere, once th
     new RegExp(`[{,(\\s]${name.split('.')[0]}\\s*[:,(}]|refresh="${name}"|usePick\\('${name}'`).test(all)
   // The herd list offers ticked sows to a page that counts its pigs alone.
   const heard = run.filter(({ name }) => name !== 'createPigList')
-  expect(heard.filter(({ window, name }) => findPage(window, '') && !exposed(name))).toEqual([])
+  expect(heard.filter(({ name }) => !exposed(name))).toEqual([])
 })

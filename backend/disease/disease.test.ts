@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { disease } from '.'
 import { testBackend } from '../core/testing'
 import { sowNow } from '../model/sows'
-import { animals } from '../immune/animals'
+import { animals } from '../immune/testing'
 import { diseaseSummary } from './records'
 import { answerDisease, vetUnread } from './vet'
 

@@ -3,7 +3,7 @@ import type { CalendarDay, TodoBatchRow, TodoPigRow } from '@contract/home'
 import { account } from '../account'
 import { testBackend } from '../core/testing'
 import { herd } from './'
-import { homeAndLists } from './comparing'
+import { homeAndLists } from './testing'
 
 const TODAY = '2026-06-15'
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)

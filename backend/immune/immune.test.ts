@@ -4,7 +4,7 @@ import { immune } from '.'
 import { testBackend } from '../core/testing'
 import { addPen, houses } from '../herd/houses'
 import { addBatchByInfant } from '../herd/penPigs'
-import { animals } from './animals'
+import { animals } from './testing'
 import { copyShots } from './shots'
 import { immuneTodoCounts } from './todos'
 

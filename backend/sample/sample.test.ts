@@ -3,7 +3,7 @@ import { Due, HouseType, PigKind } from '@contract/codes'
 import type { CalendarDay, ReportMonthRow, SubfieldRec, TodoBatchRow, TodoPigRow } from '@contract/home'
 import type { HouseRow } from '@contract/housing'
 import type { ImmuneTodo } from '@contract/immune'
-import { homeAndLists, wholeFarm } from '../herd/comparing'
+import { homeAndLists, wholeFarm } from '../herd/testing'
 import { OWNER, sampleFarm, type Person } from './testing'
 
 const TODAY = '2026-06-15'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { BatchStage, Check, Due, Finish, HouseType, PigKind, Stage } from '@contract/codes'
-import { wholeFarm } from '../herd/comparing'
+import { wholeFarm } from '../herd/testing'
 import { houses, pensIn } from '../herd/houses'
 import { batches } from '../model/batches'
 import { duties } from '../model/duties'
