@@ -1,7 +1,7 @@
 /** What the points pages ask for, with the token and the address that were handed to them. */
 import type { Reply } from '@contract/action'
 import type { pointsList, signDays } from '@contract/points'
-import { ExCommunication_points } from '@/framework/requests'
+import { ExCommunication_points } from '@/framework/requests/ExCommunication_points'
 import type { Failure, Success } from '@/services/operations'
 
 const points = new ExCommunication_points('QX_POINTS')

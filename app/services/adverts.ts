@@ -2,7 +2,8 @@
 import type { Input, Reply } from '@contract/action'
 import type { AdvertDetail, advertises, callbackShare } from '@contract/adverts'
 import type { HttpRequest } from '@phone/http'
-import { plainRequest, type AnswerText, type Problem } from '@/framework/requests'
+import type { AnswerText, Problem } from '@/framework/requests'
+import { plainRequest } from '@/framework/requests/plain'
 import { APP_ID } from '@/framework/settings'
 import { currentFarm, environmentOf, ExStorage } from '@/framework/storage'
 

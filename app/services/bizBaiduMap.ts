@@ -1,4 +1,4 @@
-import { ExCommunication, type MapQuestion } from '@/framework/requests'
+import { ExCommunication, type MapQuestion } from '@/framework/requests/ExCommunication'
 import { settings } from '@/framework/settings'
 import { getReGeoCode } from './geocoding'
 import type { Failure } from './operations'

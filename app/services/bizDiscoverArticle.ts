@@ -1,4 +1,4 @@
-import { ExCommunication_v2 } from '@/framework/requests'
+import { ExCommunication_v2 } from '@/framework/requests/ExCommunication_v2'
 import { service } from './operations'
 
 /** Above all types of posts. */

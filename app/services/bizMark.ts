@@ -1,5 +1,5 @@
 import type { allBanners, banners, ordersCount } from '@contract/mall'
-import { ExCommunication } from '@/framework/requests'
+import { ExCommunication } from '@/framework/requests/ExCommunication'
 import type { Failure, Success } from './operations'
 
 /** What the app's own tabs ask of the mall. */

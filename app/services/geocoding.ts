@@ -1,5 +1,5 @@
 import type { regeo } from '@contract/account'
-import { plainRequest } from '@/framework/requests'
+import { plainRequest } from '@/framework/requests/plain'
 import { settings } from '@/framework/settings'
 import type { Failure, Success } from './operations'
 

@@ -1,15 +1,11 @@
 /** A service object is a list of its operations: each names its action, what callers give, and what is sent of it. */
 import type { EnvKey } from '@contract/account'
 import type { Input, Method, Reply } from '@contract/action'
-import {
-  ExCommunication,
-  ExCommunication_mall,
-  ExCommunication_v2,
-  type AnswerText,
-  type AnyReply,
-  type Indata,
-  type Problem,
-} from '@/framework/requests'
+import type { AnswerText, AnyReply, Problem } from '@/framework/requests'
+import { ExCommunication } from '@/framework/requests/ExCommunication'
+import { ExCommunication_mall } from '@/framework/requests/ExCommunication_mall'
+import { ExCommunication_v2 } from '@/framework/requests/ExCommunication_v2'
+import type { Indata } from '@/framework/requests/addresses'
 import { ExLoader } from '@/framework/loader'
 import { currentFarm, ExStorage } from '@/framework/storage'
 import type { StoredKey } from '@/framework/stored'

@@ -1,15 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { ExApp } from './messages'
-import {
-  ask,
-  ExCommunication,
-  ExCommunication_mall,
-  ExCommunication_points,
-  ExCommunication_v2,
-  type AnswerText,
-} from './requests'
-import { write } from './storage'
+import { ExApp } from '../messages'
+import { ask, type AnswerText } from './index'
+import { ExCommunication } from './ExCommunication'
+import { ExCommunication_mall } from './ExCommunication_mall'
+import { ExCommunication_points } from './ExCommunication_points'
+import { ExCommunication_v2 } from './ExCommunication_v2'
+import { write } from '../storage'
 
 const phone = vi.hoisted(() => ({
   toast: vi.fn(),
