@@ -7,8 +7,9 @@ import { confirm, openWindow, toast } from '@phone/page'
 import { ExLoader } from '@/framework/loader'
 import { connectFail, recordRequest } from '@/framework/messages'
 import { parsed, type AnswerText, type AnyReply } from '@/framework/requests'
+import { getHeaderInfo } from '@/framework/requests/exchange'
 import { APP_ID, settings } from '@/framework/settings'
-import { currentFarm, environmentOf, ExStorage, read } from '@/framework/storage'
+import { environmentOf, ExStorage, read } from '@/framework/storage'
 
 type Success<A> = (answer: AnswerText<A>) => void
 type Failure = () => void
@@ -103,20 +104,22 @@ function request<A>({ headers, ...more }: HttpRequest, success: Success<A>, fail
 
 const address = (action: string) =>
   `${environmentOf('QX_PigRecord')?.api ?? settings.farmRecords}/api/pigrecord/${action}.json`
-const session = () => ({
-  token: ExStorage.Get('mytoken'),
-  unitId: String(currentFarm()?.curPigfarmId ?? ''),
-})
 
 export const NetWOrk = {
   getAllpigType: (success: Success<Reply<typeof ListPigVariety>>, failure: Failure) =>
-    command.defaultGet(`${address('ListPigVariety')}?`, session(), success, failure),
+    command.defaultGet(`${address('ListPigVariety')}?`, getHeaderInfo(), success, failure),
   addSowList: (
     data: object,
     requestNumber: string,
     success: Success<Reply<typeof addPigGuide>>,
     failure: Failure,
-  ) => command.defaultPost(address('addPigGuide'), { ...session(), data, requestNumber }, success, failure),
+  ) =>
+    command.defaultPost(
+      address('addPigGuide'),
+      { ...getHeaderInfo(), data, requestNumber },
+      success,
+      failure,
+    ),
   addOtherList: (
     batchPigs: object[],
     requestNumber: string,
@@ -126,7 +129,7 @@ export const NetWOrk = {
     const data = { test1: '', test2: '', batchPigs }
     return command.defaultPost(
       address('addBatchGuide'),
-      { ...session(), data, requestNumber },
+      { ...getHeaderInfo(), data, requestNumber },
       success,
       failure,
     )
