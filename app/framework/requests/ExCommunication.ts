@@ -70,7 +70,6 @@ export class ExCommunication<Compatible extends '' | 'true' = ''> {
         route(answer, succeed, records ? () => failure(answer, data) : succeed, failure)
       },
       unanswered() {
-        void connectFail(SLOW)
         if (records) failure(NO_ANSWER, data)
         else failure('')
       },

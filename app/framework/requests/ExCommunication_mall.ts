@@ -1,8 +1,7 @@
 import type { HttpRequest } from '@phone/http'
 import { alert, exitApp } from '@phone/page'
 import { ExLoader } from '../loader'
-import { connectFail } from '../messages'
-import { baseOf, endSession, exchange, headers, notLogin, SLOW } from './exchange'
+import { baseOf, endSession, exchange, headers, notLogin } from './exchange'
 import { NO_ANSWER, type AnyReply } from './index'
 
 async function lowVersion() {
@@ -57,7 +56,6 @@ export class ExCommunication_mall {
       },
       unanswered() {
         ExLoader.forcesHide()
-        void connectFail(SLOW)
         failure(NO_ANSWER)
       },
     })

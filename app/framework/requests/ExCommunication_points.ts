@@ -1,7 +1,7 @@
-import { connectFail, ExApp, isMomentAgo, recordRequest } from '../messages'
+import { ExApp, isMomentAgo, recordRequest } from '../messages'
 import { ExStorage, read } from '../storage'
 import { plainQuery, withoutMark, type Indata } from './addresses'
-import { baseOf, exchange, headers, notLogin, SLOW } from './exchange'
+import { baseOf, exchange, headers, notLogin } from './exchange'
 import type { AnswerText, Failed, Heard } from './index'
 
 /** The edition of the points pages, which are served apart and get farm and token handed over. */
@@ -30,10 +30,7 @@ export class ExCommunication_points {
         if (result === -9) void ExApp.chckVersionFail()
         success(text, undefined)
       },
-      unanswered() {
-        void connectFail(SLOW)
-        failure('')
-      },
+      unanswered: () => failure(''),
     })
   }
 }

@@ -1,16 +1,5 @@
-import { connectFail } from '../messages'
 import { encodeWhole, versionedAddress, withoutMark } from './addresses'
-import {
-  askForRestart,
-  baseOf,
-  exchange,
-  headers,
-  REPEATED,
-  route,
-  SLOW,
-  type Call,
-  type Send,
-} from './exchange'
+import { askForRestart, baseOf, exchange, headers, REPEATED, route, type Call, type Send } from './exchange'
 import { NO_ANSWER } from './index'
 
 /** The community's services, with versioned addresses; always compatible. */
@@ -45,10 +34,7 @@ export class ExCommunication_v2 {
           () => failure(answer, data),
           failure,
         ),
-      unanswered() {
-        void connectFail(SLOW)
-        failure(NO_ANSWER, data)
-      },
+      unanswered: () => failure(NO_ANSWER, data),
     })
   }
 }

@@ -2,7 +2,7 @@
 import { send, type HttpRequest } from '@phone/http'
 import { closeWindow, confirm, Middle, openWindow, restartApp, run, toast } from '@phone/page'
 import { ExLoader } from '../loader'
-import { clearLocalStorage, ExApp } from '../messages'
+import { clearLocalStorage, connectFail, ExApp } from '../messages'
 import { settings } from '../settings'
 import { currentFarm, ExStorage, ifRoom, read } from '../storage'
 import type { StoredKey } from '../stored'
@@ -46,7 +46,10 @@ export interface Exchange {
   unanswered: () => void
 }
 
-/** Calls exactly one of the last three. The request no longer counts as open by then, so `Hide` may do its work. */
+/**
+ * Calls exactly one of the last three; without an answer the user has been told. The request no longer counts as open
+ * by then, so `Hide` may do its work.
+ */
 export async function exchange({
   request,
   isRepeat = ExApp.reqIsRepeat,
@@ -55,13 +58,17 @@ export async function exchange({
   unanswered,
 }: Exchange) {
   const { address } = request
-  if (!address) return unanswered()
+  const noAnswer = () => {
+    void connectFail(SLOW)
+    unanswered()
+  }
+  if (!address) return noAnswer()
   if (ifRoom(() => isRepeat(address))) return repeated()
   ifRoom(ExLoader.IncCount)
   const received = await answerTo({ ...request, address }).catch(() => null)
   ifRoom(ExLoader.DecCount)
   if (received) answered(received.answer, received.text)
-  else unanswered()
+  else noAnswer()
 }
 
 export const REPEATED = '重复请求!'
