@@ -4,7 +4,7 @@ import type { DealStatus, FullPresentInfo, GoodsComment, GoodsInfo, GrouponInfo 
 import { dial } from '@phone/page'
 import { showPictures } from '@phone/pictures'
 import { say } from '@/framework/messages'
-import { accepted, ask } from '@/framework/requests'
+import { wanted } from '@/framework/requests'
 import { bizQXMall, type GoodsOrder } from './bizQXMall'
 import type { ShownGoods } from './deals'
 
@@ -37,10 +37,10 @@ export function useGoods(shown: ShownGoods | undefined) {
 
   async function loadOffer({ grouponId, fullPresentId, skuSn }: GoodsInfo) {
     if (shown?.activityType === 'group_on' && grouponId) {
-      const answer = accepted(await ask(service.getGroupBuyGoodsInfo, { grouponId }))
+      const answer = await wanted(service.getGroupBuyGoodsInfo, { grouponId })
       if (answer) groupon.value = answer.data.obj
     } else if (shown?.activityType === 'with_gift' && fullPresentId) {
-      const answer = accepted(await ask(service.getFullPresentGoodInfo, { fullPresentId, sn: skuSn }))
+      const answer = await wanted(service.getFullPresentGoodInfo, { fullPresentId, sn: skuSn })
       if (answer) fullPresent.value = answer.data.obj
     }
   }
@@ -50,7 +50,7 @@ export function useGoods(shown: ShownGoods | undefined) {
     const sn = shown?.sn ?? shown?.skuSn
     if (!sn || loading) return
     loading = true
-    const answer = accepted(await ask(service.getGoodsInfo, { sn }))
+    const answer = await wanted(service.getGoodsInfo, { sn })
     failed.value = !answer
     if (answer) {
       goods.value = answer.data.obj
@@ -98,7 +98,7 @@ export function useGoods(shown: ShownGoods | undefined) {
     }
     asking = true
     const { productId } = goods.value
-    const answer = accepted(await ask(service.getGoodComments, { productId, page: nextPage, size: A_PAGE }))
+    const answer = await wanted(service.getGoodComments, { productId, page: nextPage, size: A_PAGE })
     asking = false
     if (!answer) return
     const { obj } = answer.data

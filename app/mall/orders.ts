@@ -3,7 +3,7 @@ import { confirm, publish, run, toast } from '@phone/page'
 import { OrderState } from '@contract/codes'
 import type { OrderDetail, OrderListItem } from '@contract/mall'
 import { openWith } from '@/framework/handOff'
-import { accepted, ask } from '@/framework/requests'
+import { wanted } from '@/framework/requests'
 import type { StoredKey } from '@/framework/stored'
 import type { bizQXMall, GoodsOrder } from './bizQXMall'
 
@@ -107,7 +107,7 @@ export function useOrderActions(service: bizQXMall, key: StoredKey, mainObj: str
     if (busy) return
     busy = true
     if ((await confirm('提示', question)) === 0) {
-      const done = accepted(await ask(operation, { orderNumber: orderSn }))
+      const done = await wanted(operation, { orderNumber: orderSn })
       if (done && thanks) toast(thanks)
       // A refusal mostly means that the order has gone on meanwhile.
       ordersChanged()

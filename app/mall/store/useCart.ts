@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { CartLine } from '@contract/store'
-import { accepted, ask } from '@/framework/requests'
+import { wanted } from '@/framework/requests'
 import { bizShopCart } from './services'
 
 /** The goods of the cart that `goodsIds` names, joined by commas; none means all. */
@@ -11,7 +11,7 @@ export function useCart(goodsIds: string) {
 
   async function load() {
     state.value = 'loading'
-    const answer = accepted(await ask(cart.GetRemoteShoppingCart, goodsIds))
+    const answer = await wanted(cart.GetRemoteShoppingCart, goodsIds)
     state.value = answer ? 'ready' : 'failed'
     if (answer) lines.value = answer.data
   }
@@ -24,7 +24,7 @@ export function useCart(goodsIds: string) {
     for (const { goodsId, qty } of changes)
       lines.value = lines.value.map(line => (line.goodsId === goodsId ? { ...line, qty } : line))
     last = last.then(async () => {
-      const answer = accepted(await ask(cart.EditRemoteShopCart, changes))
+      const answer = await wanted(cart.EditRemoteShopCart, changes)
       if (!answer) return load()
       lines.value = lines.value.map(
         line => answer.data.find(({ goodsId }) => goodsId === line.goodsId) ?? { ...line, qty: 0 },
