@@ -3,6 +3,7 @@ import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
+import { knownEverywhere } from './scripts/unknown.mjs'
 
 /** Who may import whom: see each folder's line. */
 const closed = (files, ...groups) => ({
@@ -39,6 +40,16 @@ export default ts.config(
     },
   },
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: ts.parser } } },
+  {
+    files: ['{app,phone,contract}/**'],
+    ignores: ['**/*.test.ts'],
+    // phone/older.ts brings the first ones; who uses the next two can do without; the last are names of ours as well.
+    rules: knownEverywhere(
+      ...['at', 'checkVisibility', 'findLast', 'hasOwn', 'inert', 'timeout'],
+      ...['requestIdleCallback', 'userActivation'],
+      ...['popover', 'share', 'show', 'take'],
+    ),
+  },
   closed(['app/**'], backend, shell, popups),
   closed([...ownFrames, 'app/parts/Panel.vue', 'app/framework/SampleScreen.vue'], backend, shell),
   closed(['phone/**'], backend, app),

@@ -2,6 +2,7 @@ import vue from '@vitejs/plugin-vue'
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig, type Plugin } from 'vite'
+import { oldest } from './scripts/browsers.mjs'
 import { alias } from './vitest.config.ts'
 
 const { version } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'))
@@ -22,9 +23,34 @@ const lonePages: Plugin = {
     }),
 }
 
+/** Told where the app can't run. */
+const TOO_OLD = `这个浏览器太旧，打不开丰栏管家。<br><br>安卓手机：请更新浏览器，或安装新版的 Chrome（${oldest.chrome} 以上）或 Firefox（${oldest.firefox} 以上）。<br><br>苹果手机：请在“设置”里把系统更新到 iOS ${oldest.ios_saf} 以上。`
+/**
+ * The first script of each page, in words that any browser knows. Chrome 87 and Safari 15 are the first that pass its
+ * first test; what the second one looks for is the last that browsers learned of all that phone/older.ts brings.
+ */
+const firstScript = (older: string) => `<script>
+      if (!window.BigInt64Array || !window.CSS || !CSS.supports('inset', '0'))
+        document.addEventListener('DOMContentLoaded', function () {
+          document.body.innerHTML = '<p style="padding: 24px; font: 18px/1.6 sans-serif">${TOO_OLD}</p>'
+        })
+      else if (!Element.prototype.checkVisibility)
+        document.write('<script type="module" src="/${older}"><\\/script>')
+    </script>`
+const olderBrowsers: Plugin = {
+  name: 'older-browsers',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { bundle = {} }) {
+      const built = Object.values(bundle).find(({ name }) => name === 'older')
+      return html.replace('<title>', `${firstScript(built?.fileName ?? 'phone/older.ts')}\n    <title>`)
+    },
+  },
+}
+
 // The back-end's own build reads the same aliases from this file: `vite build --ssr backend/main.ts`.
 export default defineConfig(({ isSsrBuild }) => ({
-  plugins: [vue(), lonePages],
+  plugins: [vue(), lonePages, olderBrowsers],
   resolve: { alias, dedupe: ['vue'] },
   define: {
     __APP_VERSION__: JSON.stringify(appVersion),
@@ -38,12 +64,14 @@ export default defineConfig(({ isSsrBuild }) => ({
     : {
         outDir: 'dist/app',
         emptyOutDir: true,
-        target: ['chrome80', 'safari14'],
+        target: [`chrome${oldest.chrome}`, `firefox${oldest.firefox}`, `ios${oldest.ios_saf}`],
         manifest: 'pages.json',
         // One file of styles, there before any page opens: no page has to wait for its own.
         cssCodeSplit: false,
         // The charts, which load with the first one that opens.
         chunkSizeWarningLimit: 600,
-        rollupOptions: { input: { index: page('index.html'), frame: page('frame.html') } },
+        rollupOptions: {
+          input: { index: page('index.html'), frame: page('frame.html'), older: page('phone/older.ts') },
+        },
       },
 }))

@@ -1,4 +1,3 @@
-import '../phone/older'
 import { createApp, h, type Component } from 'vue'
 import 'vant/lib/index.css'
 import './framework/theme.css'

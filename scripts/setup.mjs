@@ -101,6 +101,7 @@ const configs = [
   'vite.config.ts',
   'vitest.config.ts',
   'tsconfig.json',
+  'scripts/browsers.mjs',
   'scripts/build.mjs',
   'scripts/compress.mjs',
 ]

@@ -1,3 +1,6 @@
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import type { Context } from './context'
 
@@ -7,13 +10,20 @@ const builtIn = () =>
     .map(value => /^https?:\/\/[^/]+/.exec(String(value))?.[0].replace('{s}', '*'))
     .filter(host => host !== undefined)
 
+/** The pages' first script stands in the pages themselves, for browsers that know no other kind; see vite.config.ts. */
+function firstScript(appFolder: string) {
+  const page = join(appFolder, 'index.html')
+  const [, text] = (existsSync(page) && /<script>([^]+?)<\/script>/.exec(readFileSync(page, 'utf8'))) || []
+  return text ? ` 'sha256-${createHash('sha256').update(text).digest('base64')}'` : ''
+}
+
 /** Every page says what it may load and whom it may ask, whatever somebody has managed to write into it. */
 export function restrictPages(app: FastifyInstance, { settings }: Context) {
   const home = new URL(settings.publicUrl).origin
   const hosts = ["'self'", home, ...new Set(builtIn())].join(' ')
   const policy = [
     "default-src 'none'",
-    "script-src 'self'",
+    `script-src 'self'${firstScript(settings.appFolder)}`,
     "style-src 'self' 'unsafe-inline'",
     `img-src ${hosts} data: blob:`,
     `connect-src ${hosts} blob:`,

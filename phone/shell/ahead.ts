@@ -12,14 +12,12 @@ export async function fetchAhead() {
   const files = Object.values(chunks).flatMap(({ file, css = [] }) => [file, ...css])
   const whenQuiet = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work, 200))
   const next = () => {
-    for (const file of files.splice(0, 10)) {
-      const link = document.createElement('link')
-      link.rel = 'prefetch'
-      // Scripts are asked for with their page's origin; without one the answer would not be theirs.
-      link.crossOrigin = ''
-      link.href = `/${file}`
-      document.head.append(link)
-    }
+    // Not `<link rel="prefetch">`: Firefox forbids it by the page's policy, and Safari doesn't know it.
+    for (const file of files.splice(0, 10))
+      void fetch(`/${file}`).then(
+        answer => answer.blob(),
+        () => {},
+      )
     if (files.length) whenQuiet(next)
   }
   whenQuiet(next)

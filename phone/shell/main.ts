@@ -1,4 +1,3 @@
-import '../older'
 import { createApp, h } from 'vue'
 import './phone.css'
 import { fetchAhead } from './ahead'
