@@ -4,9 +4,11 @@ import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { NEEDED, findChromium } from './chromium.mjs'
 import { root, setUp } from './setup.mjs'
+import { WEBKIT_NEEDED, installWebKit } from './webkit.mjs'
 
 setUp()
 const chromium = findChromium()
+const webkit = installWebKit()
 
 const results = join(root, 'test-results')
 rmSync(results, { recursive: true, force: true })
@@ -52,18 +54,22 @@ tests(
     return { passed: numPassedTests, failed: numFailedTests }
   },
 )
-if (chromium)
+if (chromium || webkit)
   tests(
     'Roads in the browser',
     'playwright',
-    ['test'],
+    ['test', ...(chromium ? [] : ['webkit'])],
     { CHROMIUM: chromium, PLAYWRIGHT_JSON_OUTPUT_FILE: 'test-results/roads.json' },
     () => {
       const { expected, unexpected, flaky } = report('roads.json').stats
       return { passed: expected + flaky, failed: unexpected }
     },
   )
-else console.log(`\n== Roads in the browser: left out. ${NEEDED}`)
+if (!chromium) console.log(`\n== Roads in Chromium: left out. ${NEEDED}`)
+if (!webkit) console.log(`\n== Road in Safari's engine: left out. ${WEBKIT_NEEDED}`)
 
-console.log(`\n${passed} passed, ${failed} failed${chromium ? '' : ', without the roads in the browser'}`)
+const leftOut = [!chromium && 'the roads in Chromium', !webkit && 'the one in WebKit']
+  .filter(Boolean)
+  .join(' and ')
+console.log(`\n${passed} passed, ${failed} failed${leftOut && `, without ${leftOut}`}`)
 process.exit(failed ? 1 : 0)

@@ -10,7 +10,7 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 export const PASSWORD = 'pigfarm123'
 
 /** One that is free together with the next, which the points pages use. */
-async function freePort(): Promise<number> {
+export async function freePort(): Promise<number> {
   const listen = (port: number) =>
     new Promise<Server | null>(done => {
       const server = createServer()
