@@ -28,8 +28,10 @@ export function servePages(app: FastifyInstance, ctx: Context) {
     cacheControl: false,
     setHeaders(reply, file) {
       // Built files carry a digest in their names; pages and the manifest don't.
-      if (!reply.getHeader('cache-control'))
-        reply.header('cache-control', file.includes('/assets/') ? LASTING : 'no-cache')
+      const isBuilt = file.includes('/assets/')
+      if (!reply.getHeader('cache-control')) reply.header('cache-control', isBuilt ? LASTING : 'no-cache')
+      // A page asks for its script with an origin. The phone fetches it ahead without one, and it is to be the same file.
+      if (isBuilt) reply.header('vary', 'accept-encoding')
     },
   })
 
