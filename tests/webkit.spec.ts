@@ -1,14 +1,19 @@
 import { findWebKit, WEBKIT_NEEDED } from '../scripts/webkit.mjs'
-import { PASSWORD, test as base } from './system'
+import { PASSWORD, System, test as base } from './system'
 import { WebKit } from './webkit'
 
 const test = base.extend<{ safari: WebKit }>({
-  safari: async ({ system }, use, info) => {
+  // eslint-disable-next-line no-empty-pattern
+  safari: async ({}, use, info) => {
+    // The figures of its farm are its own.
+    const system = new System()
+    await system.start()
     const safari = await WebKit.start()
     await safari.open(system.address)
     await use(safari)
     if (info.error) await info.attach('Safari', { body: await safari.picture(), contentType: 'image/png' })
     await safari.end()
+    await system.end()
   },
 })
 test.skip(!findWebKit(), WEBKIT_NEEDED)
