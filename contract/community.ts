@@ -81,10 +81,10 @@ export interface BlogDetail extends Omit<BlogItem, 'tags' | 'userProfile' | 'vie
   jurisdiction: boolean
   comments: BlogComment[]
 }
-/** Counts as a view. */
+/** Counts as a view, unless the reader has it open and asks `again`. */
 export const getBlogDetail = get(
   '/api/bulletin/v1/get-blog-detail',
-  { blogId: Id, page: Id, size: Id },
+  { blogId: Id, page: Id, size: Id, again: Maybe(Id) },
   gives<{ data: { obj: BlogDetail } }>(),
 )
 export const getBlogComments = get(

@@ -54,7 +54,7 @@ it.each([
   expect(await write(author, '好', wrong)).toMatchObject({ result: 0, msg })
 })
 
-it('the author hears of each comment of others once, and likes count once', async () => {
+it('the author hears of each comment of others once, and likes and views count once', async () => {
   const { write, author, reader, wait } = town()
   await write(author, '问题')
   const card = async () => (await author.post(newest)).data.obj[0]
@@ -66,7 +66,9 @@ it('the author hears of each comment of others once, and likes count once', asyn
   await comment(author, '自己补充')
   for (let i = 1; i <= 12; i++) await comment(reader, `回复${i}`)
   for (const _ of [1, 2]) await reader.post('/api//bulletin/v1/save-blog-like?', { blogId })
-  expect(await card()).toMatchObject({ likeCount: 1, commentCount: 13 })
+  for (const again of [0, 1, 1])
+    await reader.get(`/api//bulletin/v1/get-blog-detail?blogId=${blogId}&page=0&size=9&again=${again}`)
+  expect(await card()).toMatchObject({ likeCount: 1, commentCount: 13, viewCount: 1 })
 
   const unread = async () => (await author.get('/api//bulletin/v1/get-unread-message-count?')).data.obj
   const { count, currentTime } = await unread()

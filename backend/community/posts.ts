@@ -163,9 +163,9 @@ export const posts: Service = (on, ctx) => {
   on.read(asked.getBlogList, ({ page, size, obj }, who) => ({
     data: { obj: feed(ctx, who, obj?.tagNo ?? [], page, size) },
   }))
-  on.read(asked.getBlogDetail, ({ blogId, page, size }, who) => {
+  on.read(asked.getBlogDetail, ({ blogId, page, size, again }, who) => {
     const post = mustPost(ctx, blogId)
-    ctx.db.prepare('update post set views = views + 1 where id = ?').run(post.id)
+    if (!again) ctx.db.prepare('update post set views = views + 1 where id = ?').run(post.id)
     return {
       data: {
         obj: {

@@ -126,9 +126,10 @@ it('a feed without a session gets it from its window, whatever is in the name of
 it('a comment is sent once, and stays in its field until it is saved', async () => {
   const comment = { userName: '李四', headImg: '', commentContent: '多少钱?', diffDay: 3, diffHour: 5 }
   let saved: unknown = '该信息已被删除'
+  const comments: object[] = [{ ...comment, updatedTime: 1 }]
   answers = {
     'get-blog-detail': () => ({
-      obj: { ...post(5, '卖猪'), comments: [comment], commentCount: 1, userId: 8, isLiked: false },
+      obj: { ...post(5, '卖猪'), comments, commentCount: comments.length, userId: 8, isLiked: false },
     }),
     'save-blog-comment': () => saved,
   }
@@ -148,7 +149,8 @@ it('a comment is sent once, and stays in its field until it is saved', async () 
   await vi.waitFor(() => expect(said()).toBe('该信息已被删除'))
   expect(document.querySelector('textarea')!.value).toBe('好猪')
 
-  saved = { obj: { ...comment, commentContent: '好猪', diffDay: 0, diffHour: 0 } }
+  const mine = { ...comment, commentContent: '好猪', diffDay: 0, diffHour: 0, updatedTime: 2 }
+  saved = { obj: mine }
   void press('发送')
   await press('发送')
   await sees('评论 (2条)')
@@ -160,6 +162,18 @@ it('a comment is sent once, and stays in its field until it is saved', async () 
     'updateComments',
     '{"index":0}',
   ])
+
+  // An answer gets lost, and the post has loaded again by the time that the comment is sent once more.
+  const late = { ...mine, commentContent: '还有吗', updatedTime: 3 }
+  comments.push(mine, late)
+  phone.onOutdated.mock.lastCall![0]()
+  await sees('评论 (3条)')
+  saved = { obj: late }
+  await typeIn('还有吗')
+  await press('发送')
+  await vi.waitFor(() => expect(document.querySelector('textarea')!.value).toBe(''))
+  expect(text()).toContain('评论 (3条)')
+  expect(phone.run.mock.calls.filter(([, , notice]) => notice === 'updateViews')).toHaveLength(1)
 })
 
 it('a new post keeps its text until it is saved, and is sent once', async () => {
