@@ -172,13 +172,13 @@ it('the searched ear tag stays when another list above has looked for other sows
 it('ticks stay when the list loads again by itself, but for sows that have left it', async () => {
   showHerd()
   openList()
-  ;(await request(1)).give(answer([sow(3), sow(4), sow(5)]))
-  await shown('耳标:M3', '耳标:M4', '耳标:M5')
+  ;(await request(1)).give(answer([sow(3), sow(4), sow(5), sow(6)]))
+  await shown('耳标:M3', '耳标:M4', '耳标:M5', '耳标:M6')
   for (const column of document.querySelectorAll<HTMLElement>('.column')) column.click()
-  expect(chosenSows()).toHaveLength(3)
+  expect(chosenSows()).toHaveLength(4)
   phone.onOutdated.mock.lastCall![0]()
-  ;(await request(2)).give(answer([sow(5), sow(3)]))
-  await shown('耳标:M5', '耳标:M3')
+  ;(await request(2)).give(answer([sow(5), sow(3), sow(6, { nextEvent: null, statusName: '淘汰' })]))
+  await shown('耳标:M5', '耳标:M3', '耳标号:M6')
   await vi.waitFor(() => expect(chosenSows()).toMatchObject([{ pigId: 3 }, { pigId: 5 }]))
 })
 
