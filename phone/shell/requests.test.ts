@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
 import type { Frame } from './frames'
+import { messages } from './messages'
 import { send } from './requests'
 
 vi.mock('./windows', () => ({ allFrames: () => [], publish() {}, tellOutdated() {} }))
@@ -41,4 +42,20 @@ it('a page that was opened after others could show what became of a lost entry m
   expect(await enter(hasty, 'B1', null)).toBe(number)
   await enter(list, 'B2', ACCEPTED)
   expect(await enter(openPage(), 'B1', ACCEPTED)).not.toBe(number)
+})
+
+it.each([
+  ['{"result":1,"data":[{"objId":4}]}', undefined],
+  ['{"result":0,"msg":"耳标号已存在"}', '耳标号已存在'],
+  ['{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
+  [null, expect.stringContaining('可能没有保存')],
+])('of an entry whose page has closed, the answer %s tells %s', async (answer, told) => {
+  messages.dialogs = []
+  const page = openPage()
+  Object.assign(page, { gone: true })
+  Object.assign(page.element, { title: '添加离场记录' })
+  await enter(page, `C${answer}`, answer)
+  expect(messages.dialogs.map(({ title, text }) => [title, text])).toEqual(
+    told ? [['添加离场记录', told]] : [],
+  )
 })

@@ -29,8 +29,19 @@ function outdateOthers(from: Frame) {
 /** For a page that has closed meanwhile. */
 function tellFor({ gone, element }: Frame, text: string) {
   if (gone && text)
-    showDialog({ title: element.title, text, buttons: ['知道了'], goesOn: 0, answer() {}, page: { gone } })
+    showDialog({
+      title: element.title || '提示',
+      text,
+      buttons: ['知道了'],
+      goesOn: 0,
+      answer() {},
+      page: { gone },
+    })
 }
+
+/** Of several animals some may be refused by themselves. */
+const refusedOf = (entries: { eartag?: string; msg?: string }[]) =>
+  entries.flatMap(({ eartag, msg }) => (eartag && msg ? `${eartag} ${msg}` : [])).join('\n')
 
 export async function send(from: Frame, answer: (text: string | null) => void, request: HttpRequest) {
   const sentAt = performance.now()
@@ -66,10 +77,11 @@ async function enter(from: Frame, request: HttpRequest) {
   try {
     const headers = { requestNumber: entry.number, ...request.headers }
     const answer = await deliver({ ...request, headers }, window, keepalive)
-    const { result, msg } = JSON.parse(answer.text)
+    const { result, msg, data } = JSON.parse(answer.text)
     // A refusal leaves open what became of an earlier try.
     if (result === 1 || !earlier) unheard.delete(key)
     if (result === 0) tellFor(from, msg)
+    else if (Array.isArray(data)) tellFor(from, refusedOf(data))
     return answer
   } catch (error) {
     entry.lostAt = performance.now()
