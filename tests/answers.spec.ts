@@ -24,6 +24,11 @@ async function fillIn(phone: Phone) {
   await expect(form(phone).getByLabel('出售均重')).not.toHaveValue('')
   await form(phone).getByLabel('数量').fill('1')
 }
+async function sell(phone: Phone) {
+  await openForm(phone)
+  await fillIn(phone)
+  await save(phone)
+}
 const loseAnswer = async (route: Route) => {
   await route.fetch()
   await route.abort()
@@ -40,18 +45,14 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
     await arrived
     await route.continue()
   })
-  await openForm(phone)
-  await fillIn(phone)
-  await save(phone)
+  await sell(phone)
   await phone.leave('QX_pig_LeaveAdd')
   // The list is in sight, and nothing has come yet.
   await phone.page.waitForTimeout(500)
   arrive()
   await expect(sold(phone)).toHaveCount(before + 1)
 
-  await openForm(phone)
-  await fillIn(phone)
-  await save(phone)
+  await sell(phone)
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 2)
 })
@@ -66,9 +67,7 @@ test('an entry whose answer was lost is booked once until the list has shown it'
     if (away) await loseAnswer(route)
     else await route.continue()
   })
-  await openForm(phone)
-  await fillIn(phone)
-  await save(phone)
+  await sell(phone)
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await phone.leave('QX_pig_LeaveAdd')
   await openForm(phone)
@@ -80,15 +79,11 @@ test('an entry whose answer was lost is booked once until the list has shown it'
   await expect(sold(phone)).toHaveCount(before + 1)
 
   await phone.page.route('**/addSaleRec*', loseAnswer, { times: 1 })
-  await openForm(phone)
-  await fillIn(phone)
-  await save(phone)
+  await sell(phone)
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await phone.leave('QX_pig_LeaveAdd')
   await expect(sold(phone)).toHaveCount(before + 2)
-  await openForm(phone)
-  await fillIn(phone)
-  await save(phone)
+  await sell(phone)
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 3)
 })
@@ -106,9 +101,7 @@ test('an entry that is refused or lost after its form was left is told until som
       await route.fulfill(outcome)
     }
     await phone.page.route('**/addSaleRec*', answer, { times: 1 })
-    await openForm(phone)
-    await fillIn(phone)
-    await save(phone)
+    await sell(phone)
     await phone.leave('QX_pig_LeaveAdd')
     await expect(phone.page.locator('.dialog')).toContainText(/离场.*/)
     await expect(phone.page.locator('.dialog')).toContainText(said)

@@ -68,11 +68,11 @@ export function useLoadChain() {
   type Newest = ReturnType<typeof beginLoad>
 
   /** All at once: one after the other, they would take five times as long on a slow network. */
-  function askForAll() {
+  function askForAll(withSignDays = true) {
     // The calendar window may have left a fresh answer, which saves the request. It is that of this load alone.
     const kept = take<Reply<typeof getTodoCalendar>>('toDoData')
     return {
-      signDays: ask(points.singin),
+      signDays: withSignDays ? ask(points.singin) : null,
       lists: ask(pigs.getChooseList),
       summary: ask(records.getHomeSummery),
       todos: kept?.result === 1 ? Promise.resolve(kept) : ask(records.getTodoSummary),
@@ -86,9 +86,9 @@ export function useLoadChain() {
   /** What the answers tell is taken in order. A reload has the figures at once, even when the points service is away. */
   async function load(from: 'signIn' | 'lists' | 'figures', unasked = false) {
     const newest = beginLoad()
-    const asked = ahead ?? askForAll()
+    const asked = ahead ?? askForAll(from !== 'lists')
     ahead = undefined
-    const lists = loadLists(newest, asked, from === 'lists')
+    const lists = loadLists(newest, asked)
     const goesOn = from === 'figures' || (await lists)
     const loaded = goesOn && (await loadFigures(newest, asked))
     // The line to try again would push the figures down, just as somebody taps one.
@@ -97,10 +97,10 @@ export function useLoadChain() {
     ExLoader.Hide()
   }
 
-  const loadLists = async (newest: Newest, asked: Asked, alone: boolean) =>
-    (alone || (await loadSignIn(newest, asked))) && (await loadFilterLists(newest, asked))
+  const loadLists = async (newest: Newest, { signDays, lists }: Asked) =>
+    (!signDays || (await loadSignIn(newest, signDays))) && (await loadFilterLists(newest, lists))
 
-  async function loadSignIn(newest: Newest, { signDays }: Asked) {
+  async function loadSignIn(newest: Newest, signDays: NonNullable<Asked['signDays']>) {
     const answer = await newest(signDays)
     if (answer.result === 1) {
       write('signData', answer)
@@ -110,7 +110,7 @@ export function useLoadChain() {
     return isAnswer(answer)
   }
 
-  async function loadFilterLists(newest: Newest, { lists }: Asked) {
+  async function loadFilterLists(newest: Newest, lists: Asked['lists']) {
     const answer = await newest(lists)
     if (answer.result !== 1) say(answer.msg)
     else {
