@@ -6,5 +6,5 @@ export function isEntry(method: 'GET' | 'POST', address: string) {
   const [path] = address.split('?')
   return method === 'GET'
     ? /\/(add|clean|delete|block|unblock|checkin)(?![a-z])/.test(path)
-    : !/\/(get|list|search|locBy|verify|callback|img)[^/]*$|List(\.json)?$/i.test(path)
+    : !/\/(get|list|search|locBy|verify|callback|img|UserLogin)[^/]*$|List(\.json)?$/i.test(path)
 }

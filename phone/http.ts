@@ -19,7 +19,10 @@ export async function send(request: HttpRequest) {
   return text
 }
 
-/** The browser ends the request with its sender. `changed` says whose records the back-end has changed. */
+/**
+ * The browser ends the request with its sender. `changed` says that the back-end has changed records, `time` when it
+ * answered, by its own clock.
+ */
 export async function deliver(
   { method = 'GET', address, headers, body, timeout }: HttpRequest,
   sender: Pick<Window, 'fetch'> = window,
@@ -34,7 +37,8 @@ export async function deliver(
     signal: timeout ? AbortSignal.timeout(timeout) : undefined,
   })
   if (!response.ok) throw new Error(`${address}: HTTP ${response.status}`)
-  return { text: await response.text(), changed: response.headers.get('changed') }
+  const told = response.headers
+  return { text: await response.text(), changed: told.has('changed'), time: Number(told.get('time')) }
 }
 
 /** Not `randomUUID`: browsers have that only where pages come over https. */

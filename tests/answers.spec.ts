@@ -11,8 +11,11 @@ async function openSales(phone: Phone) {
   await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
   await expect(sold(phone).first()).toBeVisible()
 }
-const openForm = (phone: Phone) =>
-  phone.on('QX_pig_LeaveList/content').getByRole('button', { name: '添加记录' }).click()
+/** Whoever adds a record has looked at the list before. */
+async function openForm(phone: Phone) {
+  await phone.page.waitForTimeout(600)
+  await phone.on('QX_pig_LeaveList/content').getByRole('button', { name: '添加记录' }).click()
+}
 /** Always the same entry. */
 async function fillIn(phone: Phone) {
   await form(phone).getByText('类型选择').click()
@@ -82,6 +85,42 @@ test('an entry whose answer was lost is booked once until the list has shown it'
   await sell(phone)
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await phone.leave('QX_pig_LeaveAdd')
+  await expect(sold(phone)).toHaveCount(before + 2)
+  await sell(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 3)
+})
+
+test('an entry whose form was left is the same one until a list has shown it, however late its answer is', async ({
+  phone,
+}) => {
+  await openSales(phone)
+  const before = await sold(phone).count()
+  let arrive = () => {}
+  const arrived = new Promise<void>(done => (arrive = done))
+  const late = async (route: Route) => {
+    await arrived
+    await route.continue()
+  }
+  await phone.page.route('**/addSaleRec*', late, { times: 1 })
+  await sell(phone)
+  await phone.leave('QX_pig_LeaveAdd')
+  await openForm(phone)
+  await expect(form(phone).getByText('类型选择')).toBeVisible()
+  const booked = phone.page.waitForResponse('**/addSaleRec*')
+  arrive()
+  await booked
+  await fillIn(phone)
+  await save(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 1)
+
+  const hang = async (route: Route) => void (await route.fetch())
+  await phone.page.route('**/addSaleRec*', hang, { times: 1 })
+  await sell(phone)
+  await phone.leave('QX_pig_LeaveAdd')
+  for (const tab of ['死亡', '出售'])
+    await phone.on('QX_pig_LeaveList/content').getByRole('tab', { name: tab }).click()
   await expect(sold(phone)).toHaveCount(before + 2)
   await sell(phone)
   await phone.press('稍后')

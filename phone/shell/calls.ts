@@ -3,6 +3,7 @@ import type { Host, Receive } from '../link'
 import { fillHistory } from './history'
 import { covers, endBusy, messages, showBusy, showDialog, showToast } from './messages'
 import { later } from './queue'
+import { Records } from './records'
 import { noteTap, shieldTap } from './taps'
 import type { Frame } from './frames'
 import { send } from './requests'
@@ -11,6 +12,11 @@ import * as windows from './windows'
 /** A call's answer goes to `answer`, at once or later, once or many times; a page that is gone never hears it. */
 type Answer = (value?: unknown) => void
 export type Call = (from: Frame, answer: Answer, ...args: never[]) => void
+
+/** What a page does from now on may follow from that, also when another one was touched. */
+function touched() {
+  for (const { records } of windows.allFrames()) records.quiet = false
+}
 
 /** All that pages may ask. Parts that are seldom needed load themselves with their first call. */
 export const calls: Record<string, Call> = {
@@ -28,7 +34,8 @@ export const calls: Record<string, Call> = {
   leavePopover: from => void (from.leaving = true),
   reopenPage: from => windows.reopenPage(from),
   hearReturn: (from, answer) => void from.returned.push(answer as Receive),
-  hearOutdated: (from, answer) => void from.reloads.push(answer as Receive),
+  hearOutdated: (from, answer) => void from.records.reloads.push(answer as Receive),
+  beginEntry: from => void (from.records.known = Records.seen),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 
@@ -38,7 +45,8 @@ export const calls: Record<string, Call> = {
   subscribe: (from, answer, channel: string) => void from.channels.push([channel, answer as Receive]),
   send,
 
-  toast: (_from, _, text: string, ms: number, position: number) => showToast(text, ms, position),
+  toast: (from, _, text: string, ms: number, position: number) =>
+    void (from.records.quiet || showToast(text, ms, position)),
   busyToast: (from, _, text: string) => showBusy(text, from),
   closeToast: endBusy,
   confirm: (from, answer, title: string, text: string, buttons: string[], goesOn = 0) =>
@@ -47,6 +55,7 @@ export const calls: Record<string, Call> = {
   takeBackKey: (from, answer) => void (from.backKey = answer as Receive),
   freeBackKey: from => void (from.backKey = null),
   back: () => pressBack(),
+  touched,
   tapped(from, _, x: number, y: number) {
     fillHistory()
     const { left, top } = from.element.getBoundingClientRect()
@@ -91,6 +100,8 @@ const REMOTE = new Set([
   'takeBackKey',
   'freeBackKey',
   'back',
+  'hearOutdated',
+  'touched',
   'tapped',
   'changedUnderTap',
   'exitApp',
@@ -133,6 +144,7 @@ export function listenToPages() {
     },
   }
   window.phone = host
+  addEventListener('pointerdown', touched, true)
 
   addEventListener('message', event => {
     const { phoneCall, args, id } = event.data ?? {}

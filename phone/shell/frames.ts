@@ -7,6 +7,7 @@ import type { Place } from '../page'
 import type { Receive } from '../link'
 import { dropOrphans } from './messages'
 import { later } from './queue'
+import { Records } from './records'
 
 const SPARES = 4
 /** Enough for a window with its body: the others wait until the user has settled down to read. */
@@ -14,7 +15,6 @@ const NEXT_WINDOW = 2
 const QUIET_MS = 1000
 const READING_MS = 2000
 const RETRY_MS = 2000
-const FRESH_MS = 60_000
 
 /** All frames lie side by side in one element, stacked by z-index: a frame that is moved would load anew. */
 let screen: HTMLElement
@@ -112,13 +112,7 @@ export class Frame {
   backKey: Receive | null = null
   /** Hear when the page comes to the front again. */
   readonly returned: Receive[] = []
-  /** Hear when the page is in sight with records that may have changed. */
-  readonly reloads: Receive[] = []
-  /** Records may have changed since the page last asked for any. */
-  outdated = false
-  /** By the clock of the day: the other one may stand still while the phone sleeps. */
-  lastAnswer = Date.now()
-  readonly openedAt = performance.now()
+  readonly records = new Records(() => !this.gone && !this.element.inert)
   /** A pop-up that has its answer and fades out. */
   leaving = false
 
@@ -192,17 +186,12 @@ export class Frame {
   /** A covered page keeps its state and its timers, but neither shows nor takes keys. */
   show(visible: boolean, layer: number) {
     if (visible && this.element.style.visibility === 'hidden') {
-      this.seenAgain()
+      this.records.seenAgain()
       for (const heard of this.returned) heard(undefined as never)
     }
     this.element.style.zIndex = String(layer)
     this.element.style.visibility = visible ? 'visible' : 'hidden'
     this.element.inert = !visible
-  }
-
-  /** Others work on the farm too. */
-  seenAgain() {
-    if (Date.now() - this.lastAnswer >= FRESH_MS) this.outdated = true
   }
 
   focus() {

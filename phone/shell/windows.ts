@@ -54,20 +54,23 @@ function arrange() {
 /** Most forms tell their list themselves, at the latest as they close. */
 const TOLD_MS = 100
 let telling = 0
-/** A page hears once nothing lies over it any more. */
+/** A page hears once nothing lies over it any more, and it asks for nothing else: the newest answer comes last. */
+const hears = (frame: Frame, top?: Frame) =>
+  frame.records.outdated &&
+  !frame.records.asking &&
+  (frame === top || (!frame.element.inert && top && !isPopup(top)))
+
 export function tellOutdated() {
   clearTimeout(telling)
   telling = window.setTimeout(() => {
     const top = front()
-    for (const frame of allFrames())
-      if (frame.outdated && (frame === top || (!frame.element.inert && top && !isPopup(top))))
-        for (const reload of frame.reloads) reload(undefined as never)
+    for (const frame of allFrames()) if (hears(frame, top)) frame.records.loadAgain()
   }, TOLD_MS)
 }
 
 /** The phone was laid aside, and somebody looks at it again. */
 export function wakeUp() {
-  for (const frame of allFrames()) frame.seenAgain()
+  for (const { records } of allFrames()) records.seenAgain()
   tellOutdated()
 }
 
