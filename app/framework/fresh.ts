@@ -1,15 +1,17 @@
 import { onOutdated } from '@phone/page'
 
-/** Loads again whenever records may have changed. Nobody has asked for it, so no overlay keeps anyone from going on. */
-export const renew = (load: () => unknown) =>
-  onOutdated(async () => {
-    document.body.classList.add('renewing')
-    try {
-      await load()
-    } finally {
-      document.body.classList.remove('renewing')
-    }
-  })
+/** Nobody has asked for it, so no overlay keeps anyone from going on. */
+export async function quietly(load: () => unknown) {
+  document.body.classList.add('renewing')
+  try {
+    await load()
+  } finally {
+    document.body.classList.remove('renewing')
+  }
+}
+
+/** Loads again whenever records may have changed. */
+export const renew = (load: () => unknown) => onOutdated(() => quietly(load))
 
 /** Loads what a page shows: now, and again whenever its records may have changed. */
 export function keepFresh(load: () => unknown) {

@@ -76,3 +76,23 @@ it('asks again for an empty page of a list that grows', async () => {
   expect(asked.map(({ page }) => page)).toEqual([0, 0, 1, 1])
   expect(list.rows.value).toEqual(['first'])
 })
+
+it('a renewal comes after what is under way, begins anew after more rows, and changes nothing when it fails', async () => {
+  const { list, asked } = listOf()
+  void list.renew()
+  expect(asked).toHaveLength(1)
+  await asked[0].answer(['A1', 'A2'])
+  expect(asked[1].page).toBe(0)
+  void list.more()
+  await asked[2].answer(['A3'])
+  await asked[1].answer(['B1', 'B2'])
+  expect(list.rows.value).toEqual(['A1', 'A2', 'A3'])
+  await asked[3].answer(['C1', 'C2'])
+  expect(list.rows.value).toEqual(['A1', 'A2', 'A3'])
+  await asked[4].answer(['C3'])
+  expect([list.rows.value, list.state.value]).toEqual([['C1', 'C2', 'C3'], 'done'])
+
+  void list.renew()
+  await asked[5].answer(null)
+  expect([list.rows.value, list.state.value]).toEqual([['C1', 'C2', 'C3'], 'done'])
+})

@@ -31,15 +31,18 @@ export function usePages<Row>({
   /** First pages that have come. */
   const begun = ref(0)
   /** Times that the first page was asked for. */
-  const asked = ref(0)
+  let asked = 0
   let next = first as number
+  let underWay: Promise<void> | undefined
+  let renewals = 0
 
-  async function ask(page: number, again = false): Promise<void> {
+  const ask = (page: number, again = false) => (underWay = take(page, again))
+  async function take(page: number, again: boolean) {
     // A late answer to an older question never mixes into the list, and a failed page is asked again.
-    const mine = asked.value
+    const mine = asked
     state.value = 'loading'
     const found = await load(page)
-    if (mine !== asked.value) return
+    if (mine !== asked) return
     if (!found) return void (state.value = again ? 'done' : 'error')
     if (page === first && !again) {
       rows.value = found
@@ -49,20 +52,46 @@ export function usePages<Row>({
       const shown = new Set(before.map(keyOf))
       rows.value = [...before, ...found.filter(row => !shown.has(keyOf(row)))]
     }
+    noteEnd(page, found)
+  }
+  function noteEnd(page: number, found: Row[]) {
     if (found.length || !grows) next = page + 1
     state.value = isLast(page, found) ? 'done' : 'idle'
+  }
+
+  /**
+   * Loads again what is shown, all of it before any of it changes. What is under way comes first, and what is asked for
+   * meanwhile has it begin anew. False when something failed, or another renewal has taken over.
+   */
+  async function renew(): Promise<boolean> {
+    const mine = ++renewals
+    while (state.value === 'loading') await underWay
+    const latest = underWay
+    const come = new Map<unknown, Row>()
+    for (let page = first as number; mine === renewals; page++) {
+      const found = await load(page)
+      if (latest !== underWay) return mine === renewals && renew()
+      if (!found || mine !== renewals) return false
+      for (const row of found) if (!come.has(keyOf(row))) come.set(keyOf(row), row)
+      if (found.length && come.size < rows.value.length && !isLast(page, found)) continue
+      rows.value = [...come.values()]
+      begun.value ||= 1
+      noteEnd(page, found)
+      return true
+    }
+    return false
   }
 
   return {
     rows,
     state,
     begun,
-    asked,
+    renew,
     empty: computed(
       () => begun.value > 0 && rows.value.length === 0 && ['idle', 'done'].includes(state.value),
     ),
     reload() {
-      asked.value++
+      asked++
       next = first
       return ask(first)
     },

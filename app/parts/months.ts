@@ -39,12 +39,11 @@ export interface MonthSource<Month, Item> {
 }
 
 interface ShownMonth<Month, Item> {
-  id: number
   text: string
   month: Month
   open: Ref<boolean>
   records: Paged<Item>
-  toggle(): Promise<void>
+  toggle(): Promise<unknown>
 }
 
 const rowsOf = <Row>({ data }: Answer<Row>) => (Array.isArray(data) ? data : (data?.result ?? []))
@@ -69,20 +68,22 @@ export const useSummary = <Month>(months: Operation<[page: number, size: number]
 export function useMonths<Month extends object, Item>(source: MonthSource<Month, Item>) {
   const { months: summary, recordsAPage, monthKey, noRecordsText, failureText, shows = () => true } = source
 
-  function recordsOf(month: Month): Paged<Item> {
+  const known = new Map<string, ShownMonth<Month, Item>>()
+  function recordsOf(text: string): Paged<Item> {
     let complete = false
     return usePages<Item>({
       first: 1,
       size: recordsAPage,
       async load(page) {
-        const answer = await ask(source.records, page, recordsAPage, source.monthOf(month))
+        const answer = await ask(source.records, page, recordsAPage, text)
         if (answer.result !== 1) {
           OpenToastMsg(Middle, answer.msg || failureText, 2000, true)
           return null
         }
         const rows = rowsOf(answer)
         if (!rows.length && noRecordsText) say(noRecordsText)
-        complete = page * recordsAPage >= (source.count?.(month) ?? pagesOf(answer) * recordsAPage)
+        complete =
+          page * recordsAPage >= (source.count?.(known.get(text)!.month) ?? pagesOf(answer) * recordsAPage)
         if (complete && monthKey) ExStorage.Remove(monthKey)
         return rows
       },
@@ -90,39 +91,39 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
     })
   }
 
-  let made = 0
-  const known = new WeakMap<Month, ShownMonth<Month, Item>>()
   function shown(month: Month) {
-    const there = known.get(month)
-    if (there) return there
+    const text = source.monthOf(month)
+    const there = known.get(text)
+    if (there?.month === month) return there
     const open = ref(false)
-    const records = recordsOf(month)
+    const records = recordsOf(text)
     async function toggle() {
       open.value = !open.value
       if (open.value && !records.rows.value.length) await records.more()
     }
-    const added = { id: ++made, text: source.monthOf(month), month, open, records, toggle }
-    known.set(month, added)
+    // A closed month has its new records when it is opened.
+    const added = there?.open.value ? { ...there, month } : { text, month, open, records, toggle }
+    known.set(text, added)
     return added
   }
 
   const rows = shallowRef<ShownMonth<Month, Item>[]>([])
   /** The newest month appears with its records: coming later, they would push all other months down. */
   const opening = ref(false)
-  /** What was open when the list loaded again is opened again. */
-  let opened = new Set<string>()
   watch(
     summary.rows,
     async (months, before = []) => {
       const isNew = months[0] !== before[0]
-      if (isNew) opened = new Set(rows.value.filter(({ open }) => open.value).map(({ text }) => text))
       const added = (isNew ? months : months.slice(before.length)).filter(shows)
-      const opens = (month: Month, position: number) =>
-        (position === 0 && (isNew || source.opensEachPage)) || opened.has(source.monthOf(month))
-      const open = Promise.all(added.filter(opens).map(month => shown(month).toggle()))
+      const opens = added.map((month, position) => {
+        const there = known.get(source.monthOf(month))
+        const now = shown(month)
+        if (there) return there.open.value && now.records.renew()
+        return position === 0 && (isNew || source.opensEachPage) && now.toggle()
+      })
       if (isNew && added.length) {
-        opening.value = true
-        await open
+        opening.value = !rows.value.length
+        await Promise.all(opens)
         if (months !== summary.rows.value) return
       }
       opening.value = false
@@ -131,12 +132,12 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
     { immediate: true, flush: 'sync' },
   )
   const state = computed(() => (opening.value ? 'loading' : summary.state.value))
-  const { begun, asked, more, reload } = summary
+  const { begun, more, reload, renew } = summary
   return {
     begun,
-    asked,
     more,
     reload,
+    renew,
     rows,
     state,
     /** Older months may still hold something when none of the first ones is shown. */

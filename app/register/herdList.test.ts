@@ -217,7 +217,8 @@ describe('the herd, page by page', () => {
 
     loadAgain()
     ;(await request(5)).fail()
-    await vi.waitFor(() => expect(document.querySelector('.end')!.textContent).toContain('重试'))
+    await new Promise(resolve => setTimeout(resolve, 20))
+    expect(document.querySelector('.end')!.textContent).not.toContain('重试')
     expect(cards()).toEqual(['耳标:M3', '耳标:M1'])
 
     // Another question doesn't wait for an answer that may never come.

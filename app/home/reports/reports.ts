@@ -65,8 +65,9 @@ export function useReports() {
     say(text)
   }
 
-  async function drawStock() {
+  async function drawStock(isShown: () => boolean) {
     const { result, msg, data } = await ask(market.getPigExistInfo)
+    if (!isShown()) return
     if (result !== 1) return say(msg)
     if (!data) return miss('还没有母猪存栏信息')
     answered.value = true
@@ -78,8 +79,9 @@ export function useReports() {
     else miss('还没有图形数据')
   }
 
-  async function drawParities() {
+  async function drawParities(isShown: () => boolean) {
     const { result, msg, data } = await ask(market.getTaiLingInfo)
+    if (!isShown()) return
     if (result !== 1) return say(msg)
     if (!data?.length) return miss('还没有胎龄信息')
     answered.value = true
@@ -89,8 +91,9 @@ export function useReports() {
     drawing.value = { id: Parity, bars: { ...barLooks, labels, series } }
   }
 
-  async function drawProduction(report: ProductionReport) {
+  async function drawProduction(report: ProductionReport, isShown: () => boolean) {
     const { result, msg, data } = await ask(marketNew.getPigReport, report - 6, page.value)
+    if (!isShown()) return
     if (result !== 1) return say(msg)
     answered.value = true
     half.value = data
@@ -104,6 +107,14 @@ export function useReports() {
     drawing.value = { id: report, bars: { ...barLooks, ...scale, labels, series } }
   }
 
+  async function draw() {
+    const [report, halfYear] = [chosen.value, page.value]
+    const isShown = () => report === chosen.value && halfYear === page.value
+    if (report === Stock) await drawStock(isShown)
+    else if (report === Parity) await drawParities(isShown)
+    else await drawProduction(report, isShown)
+  }
+
   async function show(report: Report, halfYear = 1) {
     if (busy.value) return say('正在请求数据,请稍候')
     busy.value = true
@@ -113,9 +124,7 @@ export function useReports() {
     chosen.value = report
     page.value = halfYear
     try {
-      if (report === Stock) await drawStock()
-      else if (report === Parity) await drawParities()
-      else await drawProduction(report)
+      await draw()
     } finally {
       busy.value = false
     }
@@ -136,6 +145,7 @@ export function useReports() {
       if (report !== chosen.value || !answered.value) void show(report)
     },
     again: () => show(chosen.value, page.value),
+    renew: draw,
     /** Six months back (1) or forward (-1). */
     turn(step: 1 | -1) {
       if (page.value + step === 0) return say('不能请求更多数据了')

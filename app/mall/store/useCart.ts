@@ -10,7 +10,7 @@ export function useCart(goodsIds: string) {
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
 
   async function load() {
-    state.value = 'loading'
+    if (state.value === 'failed') state.value = 'loading'
     const answer = await wanted(cart.GetRemoteShoppingCart, goodsIds)
     state.value = answer ? 'ready' : 'failed'
     if (answer) lines.value = answer.data

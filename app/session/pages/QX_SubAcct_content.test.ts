@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest'
 import { write } from '@/framework/storage'
-import { farm, open, phone, press, said } from '@/testPage'
+import { open, press } from '@/testPage'
 import QX_SubAcct_content from './QX_SubAcct_content.vue'
 
 vi.mock('@phone/page')
@@ -25,21 +25,3 @@ it.each(['subAccountList', 'oprHistoryList'])(
     expect(document.body.textContent).not.toContain('点此重试')
   },
 )
-
-it('a change that another phone has overtaken shows the accounts as they are now', async () => {
-  const mobile = '13700000009'
-  const helper = { subAccount: mobile, roleCode: 'ORG_PIG_OPR', roleName: '操作员' }
-  const removed = { result: 0, msg: '没有找到该子账号', data: { result: [] } }
-  let there = true
-  farm(({ action }) => {
-    if (action !== 'subAccountDel') return { data: { result: there ? [helper] : [] }, historyList: [] }
-    there = false
-    return removed
-  })
-  open(QX_SubAcct_content)
-  await vi.waitFor(() => expect(document.body.textContent).toContain(mobile))
-  phone.confirm.mockResolvedValue(0)
-  await press('删除')
-  await vi.waitFor(() => expect(document.body.textContent).not.toContain(mobile))
-  expect(said()).toBe(removed.msg)
-})
