@@ -19,10 +19,7 @@ export async function send(request: HttpRequest) {
   return text
 }
 
-/**
- * The browser ends the request with its sender. `changed` says that the back-end has changed records, `time` when it
- * answered, by its own clock.
- */
+/** The browser ends the request with its sender. `changed` says whose records the back-end has changed. */
 export async function deliver(
   { method = 'GET', address, headers, body, timeout }: HttpRequest,
   sender: Pick<Window, 'fetch'> = window,
@@ -37,8 +34,7 @@ export async function deliver(
     signal: timeout ? AbortSignal.timeout(timeout) : undefined,
   })
   if (!response.ok) throw new Error(`${address}: HTTP ${response.status}`)
-  const told = response.headers
-  return { text: await response.text(), changed: told.has('changed'), time: Number(told.get('time')) }
+  return { text: await response.text(), changed: response.headers.get('changed') }
 }
 
 /** Not `randomUUID`: browsers have that only where pages come over https. */

@@ -37,7 +37,7 @@ export const leavePopover = () => tell('leavePopover')
 export const onReturn = (heard: () => void) => follow(heard, 'hearReturn')
 /** Records may have changed since this page last asked for any. Heard while it is in sight, with nothing over it. */
 export const onOutdated = (heard: () => void) => follow(heard, 'hearOutdated')
-/** On a page that stays open for several entries: what is sent from now on is another one than what its records show. */
+/** On a page that stays open for several entries: what is sent from now on may be meant as another one. */
 export const beginEntry = () => tell('beginEntry')
 /** The button that was tapped now means something else: the second half of a double tap isn't meant for that. */
 export const changedUnderTap = () => tell('changedUnderTap')

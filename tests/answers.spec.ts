@@ -11,11 +11,8 @@ async function openSales(phone: Phone) {
   await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
   await expect(sold(phone).first()).toBeVisible()
 }
-/** Whoever adds a record has looked at the list before. */
-async function openForm(phone: Phone) {
-  await phone.page.waitForTimeout(600)
-  await phone.on('QX_pig_LeaveList/content').getByRole('button', { name: '添加记录' }).click()
-}
+const openForm = (phone: Phone) =>
+  phone.on('QX_pig_LeaveList/content').getByRole('button', { name: '添加记录' }).click()
 /** Always the same entry. */
 async function fillIn(phone: Phone) {
   await form(phone).getByText('类型选择').click()
@@ -32,66 +29,13 @@ async function sell(phone: Phone) {
   await fillIn(phone)
   await save(phone)
 }
-const loseAnswer = async (route: Route) => {
-  await route.fetch()
-  await route.abort()
-}
-
-test('an entry whose form was left before its answer is seen as soon as it is booked; the same one after it is another', async ({
-  phone,
-}) => {
-  await openSales(phone)
-  const before = await sold(phone).count()
-  let arrive = () => {}
-  const arrived = new Promise<void>(done => (arrive = done))
-  await phone.page.route('**/addSaleRec*', async route => {
-    await arrived
-    await route.continue()
-  })
-  await sell(phone)
-  await phone.leave('QX_pig_LeaveAdd')
-  // The list is in sight, and nothing has come yet.
-  await phone.page.waitForTimeout(500)
-  arrive()
-  await expect(sold(phone)).toHaveCount(before + 1)
-
-  await sell(phone)
-  await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 2)
-})
-
-test('an entry whose answer was lost is booked once until the list has shown it', async ({ phone }) => {
-  await openSales(phone)
-  const before = await sold(phone).count()
-  let away = false
-  await phone.page.route('**/api/**', async route => {
-    if (away) return route.abort()
-    away = /addSaleRec/.test(route.request().url()) && (await sold(phone).count()) <= before
-    if (away) await loseAnswer(route)
-    else await route.continue()
-  })
-  await sell(phone)
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+const openAgain = async (phone: Phone) => {
   await phone.leave('QX_pig_LeaveAdd')
   await openForm(phone)
   await expect(form(phone).getByText('类型选择')).toBeVisible()
-  await phone.page.unroute('**/api/**')
-  await fillIn(phone)
-  await save(phone)
-  await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 1)
+}
 
-  await phone.page.route('**/addSaleRec*', loseAnswer, { times: 1 })
-  await sell(phone)
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
-  await phone.leave('QX_pig_LeaveAdd')
-  await expect(sold(phone)).toHaveCount(before + 2)
-  await sell(phone)
-  await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 3)
-})
-
-test('an entry whose form was left is the same one until a list has shown it, however late its answer is', async ({
+test('an entry whose form was left before its answer is seen as soon as it is booked; for an equal one its person is asked', async ({
   phone,
 }) => {
   await openSales(phone)
@@ -104,14 +48,14 @@ test('an entry whose form was left is the same one until a list has shown it, ho
   }
   await phone.page.route('**/addSaleRec*', late, { times: 1 })
   await sell(phone)
-  await phone.leave('QX_pig_LeaveAdd')
-  await openForm(phone)
-  await expect(form(phone).getByText('类型选择')).toBeVisible()
+  await openAgain(phone)
+  await fillIn(phone)
   const booked = phone.page.waitForResponse('**/addSaleRec*')
   arrive()
   await booked
-  await fillIn(phone)
+  // He had seen nothing of it in the list.
   await save(phone)
+  await phone.press('不用了')
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 1)
 
@@ -123,8 +67,42 @@ test('an entry whose form was left is the same one until a list has shown it, ho
     await phone.on('QX_pig_LeaveList/content').getByRole('tab', { name: tab }).click()
   await expect(sold(phone)).toHaveCount(before + 2)
   await sell(phone)
+  await phone.press('再提交一次')
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 3)
+  await sell(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 4)
+})
+
+test('an entry whose answer was lost is booked once, also when the app was closed meanwhile', async ({
+  phone,
+}) => {
+  await openSales(phone)
+  const before = await sold(phone).count()
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await phone.page.route('**/addSaleRec*', loseAnswer, { times: 2 })
+  await sell(phone)
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await save(phone)
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await save(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 1)
+
+  await phone.page.route('**/addSaleRec*', loseAnswer, { times: 1 })
+  await sell(phone)
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await phone.enter()
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
+  await sell(phone)
+  await phone.press('不用了')
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 2)
 })
 
 test('an entry that is refused or lost after its form was left is told until somebody has read it', async ({

@@ -40,8 +40,6 @@ export function reader<T extends TSchema>(schema: T) {
 
 /** Tells the phone whose records it has changed, so that pages which show them load again. */
 export const CHANGED = 'changed'
-/** Of the answer. What was booked by then, its reader can know. */
-export const TIME = 'time'
 
 const record = (value: unknown) => (value && typeof value === 'object' ? value : {})
 
@@ -63,7 +61,6 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const sent = Array.isArray(body) ? body : { ...record(query), ...record(body), ...record(params) }
         const answer = await run(() => read(sent) as Taken<A>, request)
         reply.header('cache-control', 'no-store')
-        reply.header(TIME, ctx.now())
         if (changes) reply.header(CHANGED, changes)
         return { result: 1, msg: '', ...(answer as object) }
       },

@@ -4,7 +4,6 @@ import { Id, Ids, List, Maybe, Num, Rec, Text } from '@contract/fields'
 import { html, sendPage } from './html'
 import { refuse } from './replies'
 import type { Service } from './server'
-import { openSession } from './sessions'
 import { testBackend } from './testing'
 
 const echo = post(
@@ -116,7 +115,8 @@ it('books an entry once that is sent again after its answer got lost, and anew a
   expect(await send('entered', 'a')).toMatchObject({ result: 0 })
   refusal = ''
   const first = { result: 1, msg: '', count: 1 }
-  expect([await send('entered', 'a'), await send('entered', 'a')]).toEqual([first, first])
+  const again = { ...first, repeated: true }
+  expect([await send('entered', 'a'), await send('entered', 'a')]).toEqual([first, again])
   expect(await Promise.all([send('later', 'b'), send('later', 'b')])).toMatchObject([
     { count: 2 },
     { count: 2 },
@@ -132,45 +132,10 @@ it('books an entry once that is sent again after its answer got lost, and anew a
 
   const day = 86_400_000
   back.wait(29 * day)
-  expect(await send('entered', 'a')).toEqual(first)
+  expect(await send('entered', 'a')).toEqual(again)
   back.wait(2 * day)
   expect(await send('entered', 'a')).toMatchObject({ count: 6 })
   expect(back.ctx.db.prepare('select count(*) from answered').pluck().get()).toBe(1)
-})
-
-it('an entry without a number is the same as an equal one that its sender could not know of yet', async () => {
-  const entries: string[] = []
-  const added = post('/api/ep/added', { name: Text }, gives<{ count: number }>())
-  const listed = get('/api/ep/listed', {})
-  const back = testBackend([
-    on => {
-      on.farmWrite(added, ({ name }) => {
-        if (name === 'late') refuse('日期不能晚于今天')
-        return { count: entries.push(name) }
-      })
-      on.read(listed, () => ({}))
-    },
-  ])
-  const user = back.login()
-  const otherPhone = openSession(back.ctx, user.account)
-  const time = async (url: string) => {
-    back.wait(1)
-    const { headers } = await back.app.inject({ url, headers: { token: user.token } })
-    back.wait(1)
-    return String(headers.time)
-  }
-  const add = async (name: string, known: string, token = user.token) =>
-    (await user.post('/api/ep/added', { name }, { known, token })).count
-
-  const opened = await time('/api/ep/listed')
-  expect([await add('A', opened), await add('A', opened), await add('B', opened)]).toEqual([1, 1, 2])
-  expect(await add('late', opened)).toBeUndefined()
-  expect(await add('A', opened)).toBe(1)
-  expect(await add('A', opened, otherPhone)).toBe(3)
-  const shown = await time('/api/ep/listed')
-  expect([await add('A', shown), await add('A', shown), await add('A', opened)]).toEqual([4, 4, 4])
-  // A phone that has heard nothing yet.
-  expect([await add('A', '0'), await add('A', '0')]).toEqual([5, 6])
 })
 
 it('refuses strangers, observers, other farms and accounts without a farm', async () => {

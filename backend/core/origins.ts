@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { CHANGED, TIME } from './actions'
+import { CHANGED } from './actions'
 import type { Context } from './context'
 
 /** The app itself, and the pages that run on the second port. */
@@ -24,13 +24,13 @@ export function allowOwnOrigins(app: FastifyInstance, ctx: Context) {
     if (!origin || !allowed.has(origin)) return
     reply.header('access-control-allow-origin', origin)
     reply.header('access-control-allow-credentials', 'true')
-    reply.header('access-control-expose-headers', `${CHANGED}, ${TIME}`)
+    reply.header('access-control-expose-headers', CHANGED)
     if (request.method !== 'OPTIONS') return
     return reply
       .header('access-control-allow-methods', 'GET, POST')
       .header(
         'access-control-allow-headers',
-        'token, AppVersion, appVersion, unitId, appId, requestNumber, known, content-type',
+        'token, AppVersion, appVersion, unitId, appId, requestNumber, content-type',
       )
       .header('access-control-max-age', '600')
       .code(204)

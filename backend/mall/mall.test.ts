@@ -205,9 +205,13 @@ it('an address that is set to and fro, or sent twice, ends as it was sent last',
   const [{ id }, ...others] = await mall.addressBook()
   expect(others).toEqual([])
   const typed = { id, phone: '13800000001', address: '星沙街道示例路1号', zipCode: '', theDefault: 'true' }
-  // From a phone that has missed the first answer.
+  // The phone repeats the number of a change whose answer it has missed.
   for (const consignee of ['李四', '张三', '李四'])
-    await mall.post('/api/receiver/update', { ...typed, consignee }, { known: '1' })
+    await mall.post(
+      '/api/receiver/update',
+      { ...typed, consignee },
+      { requestNumber: (consignee === '李四' ? 'a' : 'b').repeat(32) },
+    )
   expect(await mall.addressBook()).toMatchObject([{ consignee: '李四', theDefault: true }])
 })
 

@@ -3,7 +3,6 @@ import type { Host, Receive } from '../link'
 import { fillHistory } from './history'
 import { covers, endBusy, messages, showBusy, showDialog, showToast } from './messages'
 import { later } from './queue'
-import { Records } from './records'
 import { noteTap, shieldTap } from './taps'
 import type { Frame } from './frames'
 import { send } from './requests'
@@ -35,7 +34,7 @@ export const calls: Record<string, Call> = {
   reopenPage: from => windows.reopenPage(from),
   hearReturn: (from, answer) => void from.returned.push(answer as Receive),
   hearOutdated: (from, answer) => void from.records.reloads.push(answer as Receive),
-  beginEntry: from => void (from.records.known = Records.seen),
+  beginEntry: from => from.records.numbers.clear(),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 

@@ -112,7 +112,7 @@ export class Frame {
   backKey: Receive | null = null
   /** Hear when the page comes to the front again. */
   readonly returned: Receive[] = []
-  readonly records = new Records(() => !this.gone && !this.element.inert)
+  readonly records = new Records()
   /** A pop-up that has its answer and fades out. */
   leaving = false
 

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { Frame } from './frames'
 import { messages } from './messages'
 import { Records } from './records'
@@ -9,82 +9,79 @@ vi.mock('./windows', () => ({ allFrames: () => [], tellOutdated() {} }))
 
 const fetched = vi.fn()
 vi.stubGlobal('fetch', fetched)
-function page(...reloads: (() => void)[]) {
-  const element = { contentWindow: window, title: '添加离场记录', inert: false }
-  const records = new Records(() => !element.inert)
-  records.reloads.push(...reloads)
-  return { records, element, gone: false } as unknown as Frame & { gone: boolean }
-}
-const openForm = () => page()
-const openList = () => page(() => {})
+const openForm = () =>
+  ({
+    records: new Records(),
+    element: { contentWindow: window, title: '添加离场记录' },
+    gone: false,
+  }) as unknown as Frame & { gone: boolean }
 
-let time = 0
-beforeEach(() => {
-  vi.useFakeTimers()
-  time += 1000
-  messages.dialogs = []
-})
-afterEach(() => void vi.useRealTimers())
+beforeEach(() => void (messages.dialogs = []))
 
 const ACCEPTED = '{"result":1}'
-/** The back-end answers a minute after the last time; null stands for a lost answer. */
+const REPEATED = '{"result":1,"repeated":true}'
 async function ask(from: Frame, address: string, answer: string | null, body = {}) {
-  time += 60
   fetched.mockImplementation(async () => {
     if (answer === null) throw new TypeError('Failed to fetch')
-    return new Response(answer, { headers: { time: String(time) } })
+    return new Response(answer)
   })
   const request = { method: 'POST', address, headers: { token: 'A' }, body } as const
   await new Promise(heard => void send(from, heard, request))
-  return Number(fetched.mock.lastCall![1].headers.known)
+  return fetched.mock.lastCall![1].headers.requestNumber as string
 }
-async function show(from: Frame, address = '/getList') {
-  await ask(from, address, ACCEPTED)
-  await vi.advanceTimersByTimeAsync(500)
-}
-/** Up to when the person could know what was booked, as it is told with an entry. */
+/** The number under which a page sends an entry; null stands for a lost answer. */
 const enter = (from: Frame, name: string, answer: string | null) => ask(from, '/add', answer, { name })
 
-it('an entry is the same until its own page has heard that it was accepted', async () => {
-  await show(openList())
-  const opened = time
+it('an entry keeps its number until somebody has heard that it was accepted', async () => {
   const form = openForm()
-  for (const answer of [null, '<!doctype html>', '{"result":0}', '{"result":-1}'])
-    expect(await enter(form, 'A1', answer)).toBe(opened)
-  // Neither another entry nor what the form loads for itself shows what became of it.
-  await enter(form, 'A2', ACCEPTED)
-  await show(form)
-  expect(await enter(form, 'A1', ACCEPTED)).toBe(opened)
-  expect(await enter(openForm(), 'A1', ACCEPTED)).toBeGreaterThan(opened)
+  const number = await enter(form, 'A1', null)
+  expect(number).toMatch(/^\w{32}$/)
+  const refused = await enter(form, 'A2', '{"result":0}')
+  expect(refused).not.toBe(number)
+  expect(await enter(form, 'A2', ACCEPTED)).not.toBe(refused)
+  for (const answer of ['<!doctype html>', null, '{"result":0}', '{"result":-1}'])
+    expect(await enter(form, 'A1', answer)).toBe(number)
+  form.gone = true
+  expect(await enter(form, 'A1', ACCEPTED)).toBe(number)
+  expect(await enter(openForm(), 'A1', ACCEPTED)).toBe(number)
+  expect(await enter(openForm(), 'A1', ACCEPTED)).not.toBe(number)
 })
 
-it('an entry is another one in a form that was opened after the person could see the first', async () => {
-  const [list, hidden, left] = [openList(), openList(), openForm()]
-  await show(list)
-  const opened = time
-  left.gone = true
-  await enter(left, 'B1', ACCEPTED)
-  hidden.element.inert = true
-  await show(hidden)
-  // Older records of the same list follow, and its first ones are still the old ones.
-  await show(list, '/getList?page=2')
-  // Nobody has read what has only just come.
-  void ask(list, '/getList', ACCEPTED)
-  await vi.advanceTimersByTimeAsync(100)
-  expect(await enter(openForm(), 'B1', null)).toBe(opened)
-  await show(list)
-  expect(await enter(openForm(), 'B1', null)).toBeGreaterThan(opened)
-})
+it.each([
+  ['不用了', 0],
+  ['再提交一次', 1],
+])(
+  'an equal entry of another form, where nobody has heard of the first, is asked about: %s',
+  async (_, pressed) => {
+    const first = openForm()
+    const number = await enter(first, `B${pressed}`, null)
+    // Its own form means the same one.
+    expect(await enter(first, `B${pressed}`, REPEATED)).toBe(number)
+    expect(messages.dialogs).toEqual([])
 
-it('what a page asks by itself is asked until it is answered; who is asked for something hears of a lost answer', async () => {
-  const list = openList()
-  expect(await ask(list, '/getList', null)).toBeNaN()
+    await enter(first, `B${pressed}`, null)
+    const second = enter(openForm(), `B${pressed}`, REPEATED)
+    await vi.waitFor(() => expect(messages.dialogs).toHaveLength(1))
+    const sent = fetched.mock.calls.length
+    fetched.mockImplementation(async () => new Response(ACCEPTED))
+    messages.dialogs[0].answer(pressed)
+    await second
+    expect(fetched.mock.calls.length - sent).toBe(pressed)
+  },
+)
+
+it('what a page asks by itself is asked until it is answered', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const list = openForm()
+  list.records.reloads.push(() => {})
   list.records.loadAgain()
+  fetched.mockRejectedValue(new TypeError('Failed to fetch'))
   const heard = vi.fn()
   void send(list, heard, { address: '/getList' })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(heard).not.toHaveBeenCalled()
-  await ask(openForm(), '/getOther', ACCEPTED)
+  fetched.mockImplementation(async () => new Response(ACCEPTED))
   await vi.advanceTimersByTimeAsync(5000)
   expect(heard).toHaveBeenCalledWith(ACCEPTED)
 })

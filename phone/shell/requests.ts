@@ -1,6 +1,6 @@
 /** The requests of all pages. What a page can't hear any more, as it has closed meanwhile, is heard here. */
 import { isEntry } from '@contract/entries'
-import { deliver, type HttpRequest } from '../http'
+import { deliver, newNumber, type HttpRequest } from '../http'
 import type { Frame } from './frames'
 import { showDialog } from './messages'
 import { allFrames, tellOutdated } from './windows'
@@ -32,8 +32,8 @@ async function load(from: Frame, request: HttpRequest, isUnasked = from.records.
   // While it asks for something else as well, what it has heard may be older than the change.
   if (records.asking === 1) records.outdated = false
   try {
-    const { text, time } = await deliver(request, element.contentWindow!)
-    records.show(request.address + JSON.stringify(request.body), time)
+    const { text } = await deliver(request, element.contentWindow!)
+    records.lastAnswer = Date.now()
     // That its session has ended, somebody has to know.
     if (text.startsWith('{"result":-')) records.quiet = false
     return text
@@ -45,39 +45,78 @@ async function load(from: Frame, request: HttpRequest, isUnasked = from.records.
   }
 }
 
+/** The phone may go to somebody else while an entry is under way. */
+const account = () => localStorage.getItem('lastUser') ?? ''
+
 /**
- * An entry says up to when its sender could know what was booked: an equal one that the back-end has booked since is the
- * same, sent again for want of an answer. Here is when pages have heard that theirs were accepted.
+ * Entries of which nobody has heard yet that they were accepted, with their numbers. The back-end books a number once,
+ * however often and late it comes, so an equal entry goes under the same one. They outlive the app.
  */
-const heard = new Map<string, number>()
-
-/** When the app itself closes, the browser still delivers up to 64 KB, over all requests. */
-const KEPT_ALIVE = 60_000
-let underWay = 0
-
-async function enter(from: Frame, request: HttpRequest) {
-  const key = request.address + JSON.stringify(request.body)
-  const known = Math.max(from.records.known, heard.get(key) ?? 0)
-  const tell = teller(from, request.address)
-  const { size } = new Blob([key])
-  const keepalive = underWay + size < KEPT_ALIVE
-  if (keepalive) underWay += size
+const UNHEARD = 'unheardEntries'
+const unheard = new Map<string, string>(JSON.parse(localStorage.getItem(UNHEARD) ?? '[]'))
+const MOST_KEPT = 20
+function note(entry: string, number?: string) {
+  if (number) unheard.set(entry, number)
+  else unheard.delete(entry)
+  const own = [...unheard].filter(([entry]) => entry.startsWith(account()))
   try {
-    const headers = { known: String(known), ...request.headers }
-    const { text, time, changed } = await deliver({ ...request, headers }, window, keepalive)
-    const { result, msg, data } = JSON.parse(text)
-    if (result === 1 && !from.gone) heard.set(key, time)
+    localStorage.setItem(UNHEARD, JSON.stringify(own.slice(-MOST_KEPT)))
+  } catch {
+    // There is no room: they are known until the app is closed.
+  }
+}
+
+async function enter(from: Frame, request: HttpRequest): Promise<string> {
+  const { numbers } = from.records
+  const sender = account()
+  const entry = `${sender} ${request.address}${JSON.stringify(request.body)}`
+  const earlier = unheard.get(entry)
+  const number = earlier ?? newNumber()
+  if (!earlier) numbers.add(number)
+  note(entry, number)
+  /** For a page that has closed meanwhile. */
+  const tell = (text: string) => {
+    if (from.gone && text && account() === sender && !UNTOLD.test(request.address))
+      void askFor(from, text, ['知道了'])
+  }
+  try {
+    const { text, changed } = await deliverWhole({
+      ...request,
+      headers: { requestNumber: number, ...request.headers },
+    })
+    const { result, msg, data, repeated } = JSON.parse(text)
     if (changed) outdateOthers(from)
     else if (result !== 1) outdateAll(from)
     if (result === 0) tell(msg)
     // The session has ended, or the app is too old.
     else if (result < 0) tell(`没有保存：${msg}`)
     else if (Array.isArray(data)) tell(refusedOf(data))
-    return text
+    if (result !== 1) {
+      // What became of an earlier try stays open.
+      if (!earlier) note(entry)
+      return text
+    }
+    // Made on another page, the first one may be the same or not: only its person knows.
+    const isDoubtful = repeated && !numbers.has(number) && !UNTOLD.test(request.address)
+    if (isDoubtful || !from.gone) note(entry)
+    return isDoubtful && (await isAnother(from)) ? enter(from, request) : text
   } catch (error) {
     outdateAll(from)
-    if ((heard.get(key) ?? 0) <= known) tell('没有收到回复，可能没有保存。请核对记录，没有的话再录一次')
+    // Sent again, it may have been accepted meanwhile.
+    if (unheard.get(entry) === number) tell('没有收到回复，可能没有保存。请核对记录，没有的话再录一次')
     throw error
+  }
+}
+
+/** When the app itself closes, the browser still delivers up to 64 KB, over all requests. */
+const KEPT_ALIVE = 60_000
+let underWay = 0
+async function deliverWhole(request: HttpRequest) {
+  const { size } = new Blob([request.address + JSON.stringify(request.body)])
+  const keepalive = underWay + size < KEPT_ALIVE
+  if (keepalive) underWay += size
+  try {
+    return await deliver(request, window, keepalive)
   } finally {
     if (keepalive) underWay -= size
   }
@@ -95,26 +134,24 @@ function outdateAll(from: Frame) {
   outdateOthers(from)
 }
 
-/** The phone may have gone to somebody else. */
-const account = () => localStorage.getItem('lastUser')
 /** Nobody has to check these. */
-const UNTOLD = /\/(UserLogout|openTopicAndChart|save-\w+-like)\b/
+const UNTOLD = /\/(UserLogout|save-\w+-like)\b/
 
-/** Tells what became of an entry whose page has closed meanwhile. */
-function teller(from: Frame, address: string) {
-  const sender = account()
-  return (text: string) => {
-    if (!from.gone || !text || account() !== sender || UNTOLD.test(address)) return
+/** In the name of a page, which may have closed meanwhile. */
+const askFor = ({ element }: Frame, text: string, buttons: string[]) =>
+  new Promise<number>(answer =>
     showDialog({
-      title: from.element.title || '提示',
+      title: element.title || '提示',
       text,
-      buttons: ['知道了'],
-      goesOn: 0,
-      answer() {},
-      page: { gone: true },
-    })
-  }
-}
+      buttons,
+      goesOn: buttons.length - 1,
+      answer,
+      page: { gone: false },
+    }),
+  )
+const isAnother = async (from: Frame) =>
+  (await askFor(from, '刚才已经提交过相同的内容，并已保存。还要再提交一次吗？', ['不用了', '再提交一次'])) ===
+  1
 
 /** Of several animals some may be refused by themselves. */
 const refusedOf = (entries: { eartag?: string; msg?: string }[]) =>
