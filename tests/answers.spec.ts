@@ -125,3 +125,70 @@ test('an entry that is refused or lost after its form was left is told until som
     await phone.press('知道了')
   }
 })
+
+/** Always the same numbers, so that a fault shows again. */
+function chance(seed: number) {
+  return () => (seed = (seed * 48271) % 2147483647) / 2147483647
+}
+
+/** Requests and answers that are late, hang or are lost. */
+function badNetwork(next: () => number) {
+  const late = () => new Promise(done => setTimeout(done, next() * 4000))
+  return async (route: Route) => {
+    const fate = next()
+    if (fate > 0.65) return route.continue()
+    if (fate > 0.5) return late().then(() => route.continue())
+    if (fate > 0.35) return route.abort()
+    const response = await route.fetch()
+    if (fate > 0.2) return late().then(() => route.fulfill({ response }))
+    if (fate > 0.05) return route.abort()
+  }
+}
+
+for (const seed of [2, 3])
+  test(`who sells pig after pig over a bad network, and gives up waiting, has sold as many as were meant (${seed})`, async ({
+    phone,
+  }) => {
+    test.setTimeout(180_000)
+    const next = chance(seed * 7919)
+    await openSales(phone)
+    const list = phone.on('QX_pig_LeaveList/content').locator('body')
+    const total = async () => Number(/本月出售:\s*(\d+)/.exec(await list.innerText())![1])
+    const before = await total()
+    let isBad = true
+    const bad = badNetwork(next)
+    await phone.page.route(/addSaleRec|getSaleRec|getDepartureSummary/, route =>
+      isBad ? bad(route) : route.continue(),
+    )
+
+    const story: string[] = []
+    const question = phone.page.locator('.dialog')
+    const answer = async (button: string) => {
+      if (!(await question.getByRole('button', { name: button, exact: true }).count())) return false
+      story.push(button)
+      await phone.press(button)
+      return true
+    }
+    for (let meant = 1; meant <= 4; meant++)
+      for (let isFirst = true, isBooked = false; !isBooked; isFirst = false) {
+        await openForm(phone)
+        await fillIn(phone)
+        for (let patience = next() * 3; patience > 0 && !isBooked; patience--) {
+          // An earlier tap may still wait for its answer.
+          const tap = form(phone).getByRole('button', { name: '保存' }).click({ timeout: 1000 })
+          await Promise.race([tap, question.waitFor()]).catch(() => {})
+          await question.waitFor({ timeout: 1500 + next() * 2000 }).catch(() => {})
+          await answer('知道了')
+          await answer(isFirst ? '再提交一次' : '不用了')
+          isBooked = await answer('稍后')
+        }
+        if (!isBooked) await phone.leave('QX_pig_LeaveAdd')
+        // Who wasn't told at once looks at the list.
+        await phone.page.waitForTimeout(1000 + next() * 2000)
+        const sold = (await total()) - before
+        story.push(`${meant} meant, ${sold} seen`)
+        isBooked = (isBooked && isFirst) || sold >= meant
+      }
+    isBad = false
+    await expect.poll(async () => (await total()) - before, story.join()).toBe(4)
+  })
