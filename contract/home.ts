@@ -1,3 +1,4 @@
+import type { LoginReply } from './account'
 import { get, gives, post } from './action'
 import { Id, Maybe, Num, Text } from './fields'
 
@@ -27,6 +28,8 @@ export const getHomeSummary = get(
     /** Open disease records: "-10@1" sows, "-10@2" piglets, "-10@3" nursery and fattening pigs. */
     summary: { id: string; counts: number }[]
     diseaseReply: { unreadCount: number; lastMessage: string }
+    /** Of who asks: the owner may have given him another one since he has logged in. */
+    Role: LoginReply['Role']
   }>(),
 )
 

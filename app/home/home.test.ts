@@ -171,7 +171,12 @@ describe('the load chain', () => {
   ])('on a farm without pigs offers %s the import of a herd %i times', async (role_code, times) => {
     write('UserInfo', { Role: [{ role_code }] })
     ExStorage.Set('guideEnable', '1')
-    answers.getHomeSummary = { result: 1, data: { ...figures, sowQty: 0 }, alerts: {} }
+    answers.getHomeSummary = {
+      result: 1,
+      data: { ...figures, sowQty: 0 },
+      alerts: {},
+      Role: [{ role_code }],
+    }
     await load()
     await load()
     expect(phone.confirm).toHaveBeenCalledTimes(times)

@@ -11,7 +11,7 @@ import { checkFirstRun } from '@/framework/helpers'
 import { ExLoader } from '@/framework/loader'
 import { ExApp, say } from '@/framework/messages'
 import { accepted, ask, isAnswer, parsed, type AnswerText } from '@/framework/requests'
-import { PUB_isCharge } from '@/framework/roles'
+import { currentUser, PUB_isCharge } from '@/framework/roles'
 import { ExStorage, take, takeText, write } from '@/framework/storage'
 import { QX_adv } from '@/services/adverts'
 import { bizForSingin } from '@/services/bizForSingin'
@@ -135,7 +135,8 @@ export function useLoadChain() {
     return loaded.every(Boolean)
   }
 
-  function showSummary({ data, alerts, diseaseReply, summary }: Summary) {
+  function showSummary({ data, alerts, diseaseReply, summary, Role }: Summary) {
+    write('UserInfo', { ...currentUser(), Role })
     figures.value = data
     ExStorage.Set('pigCount', data.sowQty)
     if (alerts) {

@@ -1,4 +1,4 @@
-import { BatchStage } from '@contract/codes'
+import { BatchStage, roles } from '@contract/codes'
 import * as asked from '@contract/home'
 import type { HomeFigures } from '@contract/home'
 import { unreadMessages } from '../chat'
@@ -48,6 +48,7 @@ export const summary: Service = (on, ctx) => {
     alerts: alerts(ctx, who.farm),
     summary: diseaseSummary(ctx, who.farm),
     diseaseReply: vetUnread(ctx, who),
+    Role: [{ role_code: who.role, role_name: roles[who.role] }],
   }))
   on.read(asked.userUnread, (_input, who) => ({ data: { chatMessage: unreadMessages(ctx, who) } }))
 }
