@@ -3,7 +3,7 @@ import { run } from '@phone/page'
 import { HouseType, houseTypeNames, ReasonsFor } from '@contract/codes'
 import type { ConditionDatas } from '@/framework/codes'
 import { say } from '@/framework/messages'
-import { ask, type AnyReply } from '@/framework/requests'
+import { ask, isAnswer, type AnyReply } from '@/framework/requests'
 import { read } from '@/framework/storage'
 import { bizPigManage } from './bizPigManage'
 import { bizPigRec } from './bizPigRec'
@@ -86,9 +86,12 @@ export const lists = {
   },
   location: {
     title: '栋舍信息',
-    rows: async () =>
-      stored('locationList') ??
-      rowsIn(await ask(pigs().ListBuildingMsg), data => data.map(({ id, desc }) => ({ id, label: desc }))),
+    // Others may have renamed or deleted some since the home tab loaded.
+    async rows() {
+      const answer = await ask(pigs().ListBuildingMsg)
+      const known = isAnswer(answer) ? undefined : stored('locationList')
+      return known ?? rowsIn(answer, data => data.map(({ id, desc }) => ({ id, label: desc })))
+    },
   },
   variety: {
     title: '品种信息',
