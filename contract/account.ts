@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { RoleCode } from './codes'
-import { Id, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
+import { Corrected, Id, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
 
 /** Log-in, registration, sub-accounts, the farm's profile, addresses and what the app asks at its start. */
 
@@ -60,6 +60,8 @@ export const getAppQRcodeURL = get(
 )
 
 export interface LoginReply {
+  /** For an account that was removed from its farm. */
+  msg?: string
   resultCode: number
   token: string
   mobile: string
@@ -211,7 +213,13 @@ export const ListUnits = get('/api/pigrecord/ListUnits', { unitId: Maybe(Id) }, 
 export const UpdateUnits = post(
   '/api/pigrecord/UpdateUnits',
   {
-    unitName: NameUpTo(50),
+    ...Corrected({
+      unitName: NameUpTo(50),
+      contactName: NameUpTo(50),
+      address: NameUpTo(100),
+      latitude: Num,
+      longitude: Num,
+    }),
     countryId: Maybe(Text),
     stateId: Maybe(Text),
     cityId: Maybe(Text),
@@ -219,12 +227,8 @@ export const UpdateUnits = post(
     cityName: Name,
     districtName: Name,
     districtId: Maybe(Text),
-    address: NameUpTo(100),
-    latitude: Num,
-    longitude: Num,
     isDefault: Maybe(Num),
     typeId: Maybe(Num),
-    contactName: NameUpTo(50),
     unitId: Id,
   },
   gives<{ data: number }>(),
@@ -239,12 +243,14 @@ export const updateUnitsBreedingTemp = post(
   '/api/pigrecord/updateUnitsBreedingTemp',
   {
     unitId: Maybe(Id),
-    lactationDays: Num,
-    daysAfterLactation: Num,
-    childCareDays: Num,
-    fattenDays: Num,
-    estrusBreedingDays: Num,
-    pregnantDays: Num,
+    ...Corrected({
+      lactationDays: Num,
+      daysAfterLactation: Num,
+      childCareDays: Num,
+      fattenDays: Num,
+      estrusBreedingDays: Num,
+      pregnantDays: Num,
+    }),
   },
   gives<{ data: number }>(),
 )

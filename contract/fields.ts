@@ -89,6 +89,9 @@ export const Rec = <P extends TProperties>(fields: P): TObject<P> => Type.Object
 /** A field that some pages leave out. The back-end sees it as null or empty all the same. */
 export const Maybe = Type.Optional
 
+/** What a form corrects of a record, and as it was when the form was opened: only what differs is a correction. */
+export const Corrected = <P extends TProperties>(fields: P) => ({ ...fields, shown: Maybe(Rec(fields)) })
+
 /** What the back-end's handler gets: every field is there, also those that a page may leave out. */
 export type Read<T extends TSchema> =
   StaticDecode<T> extends (infer Item)[] ? Item[] : Required<StaticDecode<T>>

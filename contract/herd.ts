@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { Reason } from './codes'
-import { Id, Ids, IdsUpTo, List, Maybe, Num, Rec, Text, Texts } from './fields'
+import { Corrected, Id, Ids, IdsUpTo, List, Maybe, Num, Rec, Text, Texts } from './fields'
 
 /** Sows, their litters and what happens to them. */
 
@@ -44,13 +44,15 @@ export const PigReg = post(
 /** The address ends in ".json.json". */
 export const updatePigprofile = post('/api/pigrecord/updatePigprofile', {
   pigId: Id,
-  earTag1: Text,
-  earTag2: Text,
-  fetus: Num,
-  returnTimes: Num,
-  /** Empty: unchanged. */
-  varietyId: Id,
-  /** The fields that were edited: the others may have changed meanwhile, and stay. Empty: all count. */
+  ...Corrected({
+    earTag1: Text,
+    earTag2: Text,
+    fetus: Num,
+    returnTimes: Num,
+    /** Empty: unchanged. */
+    varietyId: Id,
+  }),
+  /** The edited fields, in place of `shown`, from an app that has been open since an earlier version. */
   changed: Maybe(Texts),
 })
 
@@ -64,7 +66,14 @@ export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {
 
 export const changePigMilestone = post(
   '/api/pigrecord/changePigMilestone',
-  { ...farm, pigId: IdsUpTo(100), milestoneId: Id, milestoneDate: Text },
+  {
+    ...farm,
+    pigId: IdsUpTo(100),
+    milestoneId: Id,
+    milestoneDate: Text,
+    /** The stages that the list showed: who has left hers by now stays as she is. */
+    shown: Maybe(List(Rec({ pigId: Id, milestoneId: Id }))),
+  },
   gives<{ data: Skipped[] }>(),
 )
 
@@ -292,8 +301,9 @@ export const addBreedRec = post('/api/ep/addBreedRec', {
 export const modifyBreedRec = post('/api/ep/modifyBreedRec', {
   ...farm,
   pigId: Id,
-  breedDate: Text,
-  malepigid: Text,
+  /** She may have another one by now. */
+  recordId: Maybe(Id),
+  ...Corrected({ breedDate: Text, malepigid: Text }),
 })
 export const addPregnancyTest = post('/api/ep/addPregnancyTest', {
   ...farm,
@@ -305,27 +315,34 @@ export const addPregnancyTest = post('/api/ep/addPregnancyTest', {
   abortionReasonId: Id,
 })
 
-const birth = {
-  ...farm,
-  locationId: Id,
+const litter = {
   /** 1: a difficult birth */
   birthTypeId: Id,
-  isDeath: Maybe(Num),
-  pigId: Id,
   bornDate: Text,
   normalNumber: Num,
   weakNumber: Num,
   deathNumber: Num,
   mummyNumber: Num,
+  /** Of the healthy, then the weak piglets, joined by ",". */
+  childrenWeight: Text,
+}
+const birth = {
+  ...farm,
+  ...litter,
+  locationId: Id,
+  isDeath: Maybe(Num),
+  pigId: Id,
   totalWeight: Num,
   malformationNumber: Maybe(Num),
   /** 1: to be fostered */
   transferWaitFlag: Id,
-  /** Of the healthy, then the weak piglets, joined by ",". */
-  childrenWeight: Text,
 }
 export const addPigBorn = post('/api/ep/addPigBorn', birth)
-export const changePigBirthData = post('/api/ep/changePigBirthData', { nestId: Id, ...birth })
+export const changePigBirthData = post('/api/ep/changePigBirthData', {
+  nestId: Id,
+  ...birth,
+  ...Corrected(litter),
+})
 
 export const addBoardRec = post('/api/ep/addBoardRec', {
   ...farm,
@@ -352,8 +369,8 @@ export const addWeaningRec = post('/api/ep/addWeaningRec', {
 export const changePigWeaningData = post('/api/ep/changePigWeaningData', {
   ...farm,
   pigId: Id,
-  weaningDate: Text,
-  weight: Num,
+  recordId: Maybe(Id),
+  ...Corrected({ weaningDate: Text, weight: Num }),
 })
 
 /** `pigtype` 1: the sow, 2: piglets of hers, of the litter `infantId` when it is given. */
@@ -370,9 +387,11 @@ export const updateUnitRmd = post('/api/ep/updateUnitRmd', {
   ...farm,
   rmdId: Id,
   reminderName: Maybe(Text),
-  isEnabled: Num,
-  /** Negative where it counts back from an expected day. */
-  intervalDays: Num,
+  ...Corrected({
+    isEnabled: Num,
+    /** Negative where it counts back from an expected day. */
+    intervalDays: Num,
+  }),
   effectDays: Num,
   description: Maybe(Text),
   priority: Maybe(Num),
@@ -390,6 +409,8 @@ export const eventProcess = post(
     confirmPropResult: Text,
     eventOccurDate: Text,
     locationId: Maybe(Id),
+    /** Where the list showed her, 0 for nowhere, if nobody has chosen `locationId`: a sow that was moved since then stays. */
+    shownIn: Maybe(Id),
   },
   gives<{
     /** The ids done, each followed by ",". A refusal names the one that somebody else has done before. */
@@ -399,7 +420,13 @@ export const eventProcess = post(
 
 /** 0 in heat again, 1 mated, 2 not yet in heat */
 export const heatFeedback = Rec({ feedBackCode: Id })
-export const finishFeedback = Rec({ finishType: Id, transferColId: Id, finishWeight: Num })
+export const finishFeedback = Rec({
+  finishType: Id,
+  transferColId: Id,
+  finishWeight: Num,
+  /** See `finishBatch`. */
+  shownQty: Maybe(Num),
+})
 
 // Records by month
 
@@ -411,13 +438,14 @@ export interface BreedMonth {
 }
 export const getBreedRec = post('/api/ep/getBreedRec', page, gives<{ data: BreedMonth[] }>())
 export interface BreedRecord {
+  recordId: number
   pigid: number
   earTag1: string
   breedDate: string
   /** The name of the stage before. */
   statusBeforeBreed: string
   malepigid: string
-  /** 1: `modifyBreedRec` would change this one. */
+  /** 1: `modifyBreedRec` may change this one. */
   revisability: 0 | 1
 }
 export const getBreedRecDetail = post('/api/ep/getBreedRecDetail', month, gives<{ data: BreedRecord[] }>())
@@ -503,6 +531,7 @@ export interface WeaningMonth {
 }
 export const getWeaningRec = post('/api/ep/getWeaningRec', page, gives<{ data: WeaningMonth[] }>())
 export interface WeaningRecord {
+  recordId: number
   pigId: number
   nestCode: string
   weaningDate: string

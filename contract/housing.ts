@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { GuideFailure } from './herd'
-import { Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
+import { Corrected, Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
 
 /** Houses, their pens, and the batches of nursery and fattening pigs in them. */
 
@@ -111,12 +111,10 @@ export const addBatchByType = post(
     /** 1 bought pigs, 2 the pen's figures as they were counted. */
     type: Num,
     columnId: Id,
-    qty: Num,
-    avgAge: Num,
-    avgWeight: Num,
-    /** The heads that the form of a count began with: left as they were, none are booked. */
+    ...Corrected({ qty: Num, avgAge: Num, avgWeight: Num }),
+    /** `shown.qty`, from an app that has been open since an earlier version. */
     shownQty: Maybe(Num),
-    /** The batch that it began with, 0 for an empty pen: what is there instead by now stays as it is. */
+    /** The batch that the form of a count began with, 0 for an empty pen: what is there instead by now stays as it is. */
     shownBatch: Maybe(Id),
     toLocType: Maybe(Num),
     /** Empty for a count. */
@@ -147,7 +145,15 @@ export const editColumns = post(
 )
 export const finishBatch = post(
   '/api/ep/finishBatch',
-  { batchId: Id, finishType: Id, transferColId: Id, eventOccurDate: Text, finishWeight: Num },
+  {
+    batchId: Id,
+    finishType: Id,
+    transferColId: Id,
+    eventOccurDate: Text,
+    finishWeight: Num,
+    /** The heads that are written off with a cleared pen: no others are. */
+    shownQty: Maybe(Num),
+  },
   gives<BatchChange>(),
 )
 export const addSaleRec = post(

@@ -1,6 +1,7 @@
 /** A farrowing on its way through two windows: the litter's counts, then a weight for each piglet that lives. */
 import { closeWindow, publish, run, toast } from '@phone/page'
-import type { NestRecord } from '@contract/herd'
+import type { Input } from '@contract/action'
+import type { changePigBirthData, NestRecord } from '@contract/herd'
 import { ask } from '@/framework/requests'
 import { ExStorage, takeText } from '@/framework/storage'
 import { bizPigRec } from '@/services/bizPigRec'
@@ -22,6 +23,8 @@ export interface Farrowing {
   recordId: string | number
   /** What the piglets of that litter weigh, joined by commas; empty when their counts have changed. */
   weights: string
+  /** That litter as the form found it. */
+  shown?: Input<typeof changePigBirthData>['shown']
 }
 export const alive = ({ healthNum, weakNum }: Farrowing) => Number(healthNum) + Number(weakNum)
 
@@ -52,6 +55,7 @@ export const toChange = (litter: NestRecord) => ({
   waitflag: false,
   recordId: litter.nestId,
   weights: litter.childrenWeight,
+  shown: { ...litter, birthTypeId: litter.bornType } as Farrowing['shown'],
 })
 
 export function sendFarrowing(farrowing: Farrowing, type: string, weights: string[]) {
@@ -72,7 +76,8 @@ export function sendFarrowing(farrowing: Farrowing, type: string, weights: strin
     0,
     farrowing.waitflag,
   ] as const
-  return farrowing.upDataFlag ? ask(upBorn, farrowing.recordId, ...fields) : ask(addBorn, ...fields)
+  const { upDataFlag, recordId, shown } = farrowing
+  return upDataFlag ? ask(upBorn, recordId, shown, ...fields) : ask(addBorn, ...fields)
 }
 
 function close() {

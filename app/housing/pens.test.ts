@@ -156,7 +156,14 @@ it('corrects a weight without bringing back pigs that died since the pen was ope
   await seen(() => expect(field('当前数量').value).toBe('31'))
   await type({ 当前均重: '9' })
   await press('保存')
-  await seen(() => expect(sent[1]).toMatchObject({ type: 2, qty: '31', shownQty: '31', avgWeight: '9' }))
+  await seen(() =>
+    expect(sent[1]).toMatchObject({
+      type: 2,
+      qty: '31',
+      avgWeight: '9',
+      shown: { qty: '31', avgWeight: '8.5' },
+    }),
+  )
 })
 
 it.each([
@@ -255,6 +262,7 @@ it('ends nursery pen by pen, each with its own weight, past one that somebody el
     finishType: '46',
     transferColId: '77',
     finishWeight: '26',
+    shownQty: 30,
   })
 
   expect(field('转育肥均重').value).toBe('23')

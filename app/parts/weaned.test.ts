@@ -16,6 +16,7 @@ function formOf(litter: Litter) {
           modelValue: weaned.value,
           'onUpdate:modelValue': value => (weaned.value = value),
           litter,
+          pigId: '',
           handler: 'setreason',
         }),
     ),

@@ -76,7 +76,7 @@ it('saves only what has changed, and shows her own values again when that is ref
     fetus: '7',
     returnTimes: '0',
     varietyId: '5',
-    changed: ['earTag1', 'fetus'],
+    shown: { earTag1: 'M3', earTag2: '', fetus: '2', returnTimes: '0', breed: '长白猪', varietyId: '5' },
   })
   await vi.waitFor(() => expect(values()).toEqual(loaded))
 })

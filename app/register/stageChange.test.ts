@@ -25,7 +25,11 @@ beforeEach(() => {
 })
 
 const sows = (count: number) =>
-  Array.from({ length: count }, (_, index) => ({ pigId: index + 1, earTag1: `A${index + 1}` }))
+  Array.from({ length: count }, (_, index) => ({
+    pigId: index + 1,
+    earTag1: `A${index + 1}`,
+    pigObj: { milestoneId: 4 },
+  }))
 const listed = () =>
   [...document.querySelectorAll('li')].map(line => line.textContent.replace(/\s+/g, ' ').trim())
 async function choose(id: number, day = '2026-12-01') {

@@ -1,5 +1,6 @@
 /** Whose stage is put right, and the list that asked for it. */
 import { closePopover, publish, run, toast } from '@phone/page'
+import type { TodoPigRow } from '@contract/home'
 import { opener } from '@/events/eventForm'
 import { ExStorage, read } from '@/framework/storage'
 import { chosenSows } from './picker'
@@ -7,6 +8,8 @@ import { chosenSows } from './picker'
 export interface Listed {
   pigId: string | number
   earTag1: string
+  /** As the list showed it. */
+  milestoneId?: number
 }
 interface Asked {
   sows: Listed[]
@@ -47,8 +50,11 @@ function fromGestation(): Asked {
 
 /** Ticked sows go before those of a to-do: the herd list keeps its overdue ones as to-dos as well. */
 export function askedFor(): Asked {
-  const ticked = chosenSows()
+  const ticked = chosenSows().map(({ pigObj, ...sow }) => ({ ...sow, milestoneId: pigObj.milestoneId }))
   if (ticked.length) return fromHerd(ticked)
-  const toDo = read<Listed[]>('todoPiglsObj') ?? []
+  const toDo = (read<TodoPigRow[]>('todoPiglsObj') ?? []).map(sow => ({
+    ...sow,
+    milestoneId: sow.lastMilstoneId,
+  }))
   return toDo.length ? fromToDo(toDo) : fromGestation()
 }

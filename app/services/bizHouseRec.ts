@@ -8,6 +8,7 @@ interface FinishedToDo {
   transferColId: Value
   eventOccurDate: string
   finishWeight: Value
+  shownQty: number
 }
 
 /** What happens to the pigs in pens. Their sales and deaths are with those of all other pigs, in `bizPigRec`. */

@@ -1,5 +1,5 @@
 import type { Input } from '@contract/action'
-import type { adjustEarTag, ListPig_v2, updatePigprofile } from '@contract/herd'
+import type { adjustEarTag, changePigMilestone, ListPig_v2, updatePigprofile } from '@contract/herd'
 import type { sharePricingList } from '@contract/prices'
 import { ExStorage, read } from '@/framework/storage'
 import type { PigCriteria } from './bizSearchParam'
@@ -76,11 +76,15 @@ export class bizPigManage {
     failure: Failure,
   ) => this.register.exComm.Post({ action: 'updatePigprofile.json', reqData }, success, failure)
   /** `pigId`: one sow, or several joined by ",". */
-  changeMileStone = this.register.post('changePigMilestone', (pigId, milestoneId, milestoneDate) => ({
-    pigId,
-    milestoneId,
-    milestoneDate,
-  }))
+  changeMileStone = this.register.post(
+    'changePigMilestone',
+    (
+      pigId: Value,
+      milestoneId: Value,
+      milestoneDate: string,
+      shown: Input<typeof changePigMilestone>['shown'],
+    ) => ({ pigId, milestoneId, milestoneDate, shown }),
+  )
 
   adjustEarTag = this.register.post('adjustEarTag', (tags: Omit<Input<typeof adjustEarTag>, 'unitId'>) => ({
     unitId: farmId(),

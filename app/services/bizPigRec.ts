@@ -1,3 +1,5 @@
+import type { Input } from '@contract/action'
+import type { changePigBirthData } from '@contract/herd'
 import { IsNull } from '@/framework/helpers'
 import type { StoredKey } from '@/framework/stored'
 import { farmId, remember, service, type Value } from './operations'
@@ -100,10 +102,14 @@ export class bizPigRec {
     }),
   )
   addBorn = this.ep.post('addPigBorn', birth)
-  upBorn = this.ep.post('changePigBirthData', (nestId: Value, ...litter: Parameters<typeof birth>) => ({
-    nestId,
-    ...birth(...litter),
-  }))
+  upBorn = this.ep.post(
+    'changePigBirthData',
+    (
+      nestId: Value,
+      shown: Input<typeof changePigBirthData>['shown'],
+      ...litter: Parameters<typeof birth>
+    ) => ({ nestId, shown, ...birth(...litter) }),
+  )
 
   getWeaningRec = this.ep.post('getWeaningRec', ofFarm)
   getWeanRecDetail_v2 = this.ep.post('getWeaningRec_v2', ofMonth('CurrentWeanDate'))

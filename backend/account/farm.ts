@@ -8,6 +8,7 @@ import { addMessage } from '../chat/channels'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
+import { corrected } from '../herd/checks'
 import { addHouse } from '../herd/houses'
 import type { CycleDays } from '../model/duties'
 import { firstReminders, firstVaccines } from './newfarm'
@@ -95,6 +96,30 @@ function profileFrom(sent: Taken<typeof UpdateUnits>): Profile {
   }
 }
 
+function correctedProfile(farm: FarmRow, sent: Taken<typeof UpdateUnits>) {
+  const now = {
+    unitName: farm.name,
+    contactName: farm.contact,
+    address: farm.address,
+    latitude: farm.lat,
+    longitude: farm.lng,
+  }
+  const place = `猪场地址已改为${farm.district}${farm.address}`
+  const profile = profileFrom(
+    corrected(sent, now, {
+      unitName: `猪场名称已改为${farm.name}`,
+      contactName: `联系人已改为${farm.contact}`,
+      address: place,
+      latitude: place,
+      longitude: place,
+    }),
+  )
+  // The names of the region follow the point.
+  const { province, city, district } = farm
+  const stays = profile.lat === farm.lat && profile.lng === farm.lng
+  return stays ? { ...profile, province, city, district } : profile
+}
+
 /** The breeding cycle's days: field of the form, column, name. */
 const CYCLE = [
   ['lactationDays', 'weaning_days', '哺乳天数'],
@@ -104,6 +129,7 @@ const CYCLE = [
   ['estrusBreedingDays', 'gilt_days', '后备配种日龄'],
   ['pregnantDays', 'pregnant_days', '妊娠天数'],
 ] as const
+type Days<Value> = Record<(typeof CYCLE)[number][0], Value>
 /** The form shows no fault beside these two. */
 const UNMARKED = ['estrusBreedingDays', 'pregnantDays']
 
@@ -135,11 +161,19 @@ export const farmProfile: Service = (on, ctx) => {
     if (!who.farm) return { data: createFarm(ctx, who.account, profile) }
     // A creation that is repeated because its answer got lost changes the farm that it has made.
     if (!sent.unitId && who.role !== 'ORG_PG_ADMIN') refuse('您已加入其他猪场，请重新打开应用')
-    updateFarm(ctx, who.farm, profile)
+    updateFarm(ctx, who.farm, sent.shown ? correctedProfile(farmOf(ctx, who.farm)!, sent) : profile)
     return { data: who.farm }
   })
 
-  on.farmEdit(updateUnitsBreedingTemp, (sent, who) => {
+  on.farmEdit(updateUnitsBreedingTemp, (form, who) => {
+    const farm = farmOf(ctx, who.farm)!
+    const now = CYCLE.map(([field, column]) => [field, farm[column]])
+    const says = CYCLE.map(([field, column, name]) => [field, `${name}已改为${farm[column]}天`])
+    const sent = corrected(
+      form,
+      Object.fromEntries(now) as Days<number>,
+      Object.fromEntries(says) as Days<string>,
+    )
     const faults: FieldFault[] = CYCLE.flatMap(([field, , name]) => {
       const { least, most } = cycle[field]
       const days = sent[field]

@@ -5,7 +5,17 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { OTHER_RECORDS, checkDay, checkHouse, plainTag, reason, whole } from './checks'
+import {
+  NEWER_RECORD,
+  OTHER_RECORDS,
+  checkDay,
+  checkHouse,
+  corrected,
+  plainTag,
+  reason,
+  whole,
+} from './checks'
+import type { Reminder } from '../model/duties'
 import { addEvent } from '../model/events'
 import { mustSow } from '../model/sows'
 
@@ -41,6 +51,7 @@ export function mate(
 
 interface Mating {
   kind: string
+  boar: string
   /** The failed check that was written with it. */
   checked: number | null
   /** She was in another stage before, and was checked after: both bound the day. */
@@ -51,9 +62,10 @@ interface Mating {
 /** The request names only the sow: it means the mating from which she is pregnant now. */
 function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBreedRec>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
+  if ((input.recordId ?? sow.basis) !== sow.basis) refuse(NEWER_RECORD)
   const mating = ctx.db
     .prepare<[number], Mating>(
-      `select m.kind, c.id checked,
+      `select m.kind, coalesce(m.text, '') boar, c.id checked,
          (select day from event e where e.sow_id = m.sow_id and e.id < coalesce(c.id, m.id)
             and e.stage is not null and e.void = 0 order by e.id desc limit 1) "from",
          (select min(day) from event e where e.sow_id = m.sow_id and e.id > m.id
@@ -63,10 +75,15 @@ function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBr
     )
     .get(sow.basis)!
   if (mating.kind !== 'mating') refuse('该配种记录不能修改')
-  const day = checkDay(ctx, input.breedDate)
+  const form = corrected(
+    input,
+    { breedDate: sow.since, malepigid: mating.boar },
+    { breedDate: `配种日期已改为${sow.since}`, malepigid: `公猪耳标已改为${mating.boar || '空'}` },
+  )
+  const day = checkDay(ctx, form.breedDate)
   if (day < (mating.from ?? '') || day > (mating.until ?? day)) refuse(OTHER_RECORDS)
   ctx.db.prepare('update event set day = ? where id in (?, ?)').run(day, sow.basis, mating.checked)
-  ctx.db.prepare('update event set text = ? where id = ?').run(plainTag(input.malepigid), sow.basis)
+  ctx.db.prepare('update event set text = ? where id = ?').run(plainTag(form.malepigid), sow.basis)
 }
 
 export function checkPregnancy(
@@ -88,14 +105,22 @@ export function checkPregnancy(
 
 function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked.updateUnitRmd>) {
   const reminder = ctx.db
-    .prepare<[number | null, number], { id: number; type: number }>(
-      'select id, type from reminder where id = ? and farm = ?',
+    .prepare<[number | null, number], Pick<Reminder, 'id' | 'type' | 'days' | 'enabled'>>(
+      'select id, type, days, enabled from reminder where id = ? and farm = ?',
     )
     .get(input.rmdId, who.farm)
   if (!reminder) return refuse('没有找到该提醒')
-  const days = Math.abs(whole(input.intervalDays, -250, 250, '天数'))
+  const form = corrected(
+    input,
+    { isEnabled: reminder.enabled, intervalDays: reminder.days },
+    {
+      isEnabled: `该提醒已${reminder.enabled ? '开启' : '关闭'}`,
+      intervalDays: `该提醒已改为${Math.abs(reminder.days)}天`,
+    },
+  )
+  const days = Math.abs(whole(form.intervalDays, -250, 250, '天数'))
   const effect = input.effectDays === null ? null : whole(input.effectDays, 1, 250, '天数')
-  const enabled = input.isEnabled === null ? null : Number(input.isEnabled !== 0)
+  const enabled = form.isEnabled === null ? null : Number(form.isEnabled !== 0)
   // Those of an expected event count back from it.
   ctx.db
     .prepare(

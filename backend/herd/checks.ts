@@ -22,6 +22,29 @@ export function checkDay(ctx: Context, day: string, notBefore?: string) {
 }
 
 export const OTHER_RECORDS = '日期与其他记录不符'
+/** A correction names the record that its person has seen. */
+export const NEWER_RECORD = '该母猪已有新的记录，原记录不能修改'
+
+type Sent<Record> = { [Field in keyof Record]: Record[Field] | null }
+/**
+ * A form sends all its fields, and in `shown` how it was opened. What its person has left as it was stays as it is by
+ * now. Where somebody else has changed the same field, he is told so in the words of `says`, and nothing is written.
+ */
+export function corrected<Now extends object, Form extends Sent<Now> & { shown?: Partial<Sent<Now>> }>(
+  form: Form,
+  now: Now,
+  says: Record<keyof Now, string>,
+  advice = '请重新打开后再修改',
+): Form {
+  const shown: Partial<Sent<Now>> = form.shown ?? {}
+  const fields = (Object.keys(now) as (keyof Now)[]).filter(field => field in shown)
+  const isKept = (field: keyof Now) => (form[field] as unknown) === shown[field]
+  const changedBy = fields.filter(
+    field => !isKept(field) && ![shown[field], form[field]].includes(now[field]),
+  )
+  if (changedBy.length) refuse([...new Set(changedBy.map(field => says[field])), advice].join('，'))
+  return { ...form, ...Object.fromEntries(fields.filter(isKept).map(field => [field, now[field]])) }
+}
 
 /** A day on which the pigs of a pen were in it. */
 export function checkBatchDay(ctx: Context, batch: BatchNow, sent: string) {

@@ -103,8 +103,8 @@ export function confirmTodos(
       named(batch.code.slice(batch.code.indexOf('-') + 1), () => {
         const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
         if (batch.closed_on || duty.kind !== kind || duty.todoId !== todoId) refuseDone(batch.id)
-        const { finishType: type, transferColId: penId, finishWeight: weight } = readFinish(sent)
-        finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight })
+        const { finishType: type, transferColId: penId, finishWeight: weight, shownQty } = readFinish(sent)
+        finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight, shownQty })
       })
     } else {
       const now = sowNow(ctx, who.farm, pigId)
@@ -112,7 +112,8 @@ export function confirmTodos(
         if (now && !inHerd(now.stage)) refuseDone(now.id)
         const sow = mustSow(ctx, who.farm, pigId)
         checkDuty(ctx, sow, kind, todoId.trim(), day)
-        confirm(ctx, who, sow, kind, day, sent)
+        const wasMoved = input.shownIn !== null && input.shownIn !== (sow.house_id ?? 0)
+        confirm(ctx, who, sow, kind, day, wasMoved ? { ...sent, locationId: null } : sent)
       })
     }
   }

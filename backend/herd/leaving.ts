@@ -34,7 +34,7 @@ function leave(ctx: Context, who: Who, kind: 'sale' | 'death', left: Leaving, re
   if (left.pigtype === PigKind.Piglet) {
     const litter = pigletsOf(ctx, who.farm, left)
     const qty = whole(left.count, 1, 999)
-    if (qty > litter.live) refuse('数量大于当前存活数')
+    if (qty > litter.live) refuse(`数量大于当前存活数，该窝现有${litter.live}头`)
     const day = checkDay(ctx, left.day)
     if (day < litter.born_on) refuse(OTHER_RECORDS)
     const cause = kind === 'death' ? reason(reasonId, ReasonsFor.Death) : null

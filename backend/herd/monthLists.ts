@@ -76,7 +76,7 @@ const midnight = (day: string) => `${day} 00:00:00`
 const sowOf = 'join sow s on s.id = e.sow_id'
 const stageBefore = `(select stage from event b where b.sow_id = e.sow_id and b.id < e.id
   and b.stage is not null and b.void = 0 order by b.id desc limit 1)`
-/** The record that her present stage rests on is the only one that can be changed: the request names no record. */
+/** Only the record that her present stage rests on can be changed. */
 const isLatest = `e.id = (select id from event l where l.sow_id = e.sow_id
   and l.stage is not null and l.void = 0 order by l.id desc limit 1)`
 
@@ -120,7 +120,7 @@ export const monthLists: Service = (on, ctx) => {
     ),
   }))
   on.read(asked.getBreedRecDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const columns = `e.sow_id pigid, s.tag earTag1, e.day breedDate, coalesce(e.text, '') malepigid,
+    const columns = `e.id recordId, e.sow_id pigid, s.tag earTag1, e.day breedDate, coalesce(e.text, '') malepigid,
       ${stageBefore} before, ${isLatest} revisability`
     const { rows } = ofMonth<Omit<asked.BreedRecord, 'statusBeforeBreed'> & { before: number | null }>(
       ctx,
@@ -232,19 +232,20 @@ export const monthLists: Service = (on, ctx) => {
     ),
   }))
   on.read(asked.getWeaningRec_v2, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const { rows } = ofMonth<{ litter_id: number; day: string; revisability: 0 | 1 }>(
+    const { rows } = ofMonth<{ id: number; litter_id: number; day: string; revisability: 0 | 1 }>(
       ctx,
       who.farm,
       'wean',
       { index, size, month },
-      `e.litter_id, e.day, ${isLatest} revisability`,
+      `e.id, e.litter_id, e.day, ${isLatest} revisability`,
     )
     const weaned = new Map(
       litters(ctx, who.farm, { ids: rows.map(row => row.litter_id) }).map(litter => [litter.id, litter]),
     )
-    const result = rows.map(({ litter_id, day, revisability }) => {
+    const result = rows.map(({ id, litter_id, day, revisability }) => {
       const litter = weaned.get(litter_id)!
       return {
+        recordId: id,
         pigId: litter.sow_id,
         nestCode: litter.code,
         weaningDate: midnight(day),

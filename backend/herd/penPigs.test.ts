@@ -128,7 +128,9 @@ it('pigs are bought in, joined by weaned ones, moved, fattened and sold until th
   const dead = { batchId, ttDate: '2026-07-13', count: '3', reasonId: BITTEN }
   expect((await user.post('/api/ep/addUnitDeathPig', dead)).data).toEqual({ isClear: 0 })
   const sale = { batchId, saleDate: '2026-07-13', saleWeight: '104', pigtype: 4, amount: 1 }
-  expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 16 })).msg).toBe('数量大于当前头数')
+  expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 16 })).msg).toBe(
+    '数量大于当前头数，该栏现有15头',
+  )
   expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 5 })).data).toEqual({ isClear: 0 })
   expect(await farm.pen('育肥1')).toMatchObject({ totalQty: 18, deadQty: 3, saleQty: 5, curQty: 10 })
   expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 10 })).data).toEqual({ isClear: 1 })
@@ -178,7 +180,7 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
       qty,
       avgAge,
       avgWeight,
-      shownQty,
+      shown: shownQty && { qty: shownQty, avgAge: 52, avgWeight: 15 },
       shownBatch,
       date: '',
     })
@@ -193,6 +195,11 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   await farm.user.post('/api/ep/addUnitDeathPig', dead)
   await count(9, 52, 16, 9)
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 7, avgWeight: 16 })
+  expect((await count(0, 52, 15, 9)).msg).toBe('该栏现有7头，请重新填写')
+  // An app that has been open since an earlier version sends the heads alone.
+  const earlier = { type: 2, columnId: farm.pens['保育1'], qty: 9, avgAge: 52, avgWeight: 17, shownQty: 9 }
+  await farm.user.post('/api/ep/addBatchByType', earlier)
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 7, avgWeight: 17 })
   expect((await count(0, '', '')).data).toEqual({ isClear: 1 })
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
 
@@ -204,6 +211,19 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   expect((await count(5, 50, 14, undefined, 0)).msg).toBe(changed)
   expect((await count(7, 52, 17, 7, batchId)).msg).toBe(changed)
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 30, avgAge: 40, avgWeight: 12 })
+})
+
+it('clears a pen only of the pigs that were shown', async () => {
+  const farm = await pigFarm()
+  await farm.buy('保育1', 33, 40, 12)
+  await farm.buy('保育2', 20, 40, 12)
+  const { batchId } = await farm.pen('保育1')
+  const end = { batchId, finishType: 47, finishWeight: 25, eventOccurDate: '2026-06-01' }
+  const clear = (shownQty: number) => farm.user.post('/api/ep/finishBatch', { ...end, shownQty })
+  await farm.move('保育2', '保育1', 10)
+  expect((await clear(33)).msg).toBe('该栏现有43头猪，请返回重新打开后再清空')
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 43, milstoneId: 120 })
+  expect((await clear(43)).data).toEqual({ isClear: 1 })
 })
 
 it('refuses what the pens and their pigs do not allow', async () => {
@@ -236,14 +256,14 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [farm.move('保育1', '育成1', 5), '不能转入该类型的栋舍'],
     [farm.move('育肥1', '保育1', 5), '不能转入该类型的栋舍'],
     [farm.move('保育1', '保育2', 5), '目标栏的猪只阶段不同'],
-    [farm.move('保育1', '育肥1', 21, { avgWeight: 25 }), '调栏数量大于当前头数'],
+    [farm.move('保育1', '育肥1', 21, { avgWeight: 25 }), '调栏数量大于当前头数，该栏现有20头'],
     [farm.move('保育1', '育肥1', 5), '请填写正确的重量'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, typeId: BITTEN }), '请选择原因'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: '2026-06-02' }), '日期不能晚于今天'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: yesterday }), '日期与其他记录不符'],
     [farm.user.post('/api/ep/addUnitDeathPig', dead), '日期与其他记录不符'],
     [farm.user.post('/api/ep/addSaleRec', sale), '日期与其他记录不符'],
-    [house(litter, 11, '保育1'), '转入头数大于当前头数'],
+    [house(litter, 11, '保育1'), '转入头数大于当前头数，A1现有10头，请重新选择'],
     [house(litter, 5, '保育1', '2026-05-31'), '转入日期不能早于断奶日期'],
     [house(litter, 5, '保育2'), '目标栏的猪只阶段不同'],
     [house(litter, 5, '育成1'), '请选择保育舍或育肥舍的栏'],

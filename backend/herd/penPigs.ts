@@ -22,6 +22,7 @@ import {
   OTHER_RECORDS,
   checkBatchDay,
   checkDay,
+  corrected,
   kilos,
   mustBatch,
   mustPen,
@@ -98,8 +99,8 @@ function settle(ctx: Context, who: Who, id: number, day: string): BatchChange {
 }
 
 type Sent = Taken<typeof asked.addBatchByType>
-type PenEntry = Omit<Sent, 'toLocType' | 'shownQty' | 'shownBatch'> &
-  Partial<Pick<Sent, 'shownQty' | 'shownBatch'>>
+type Shown = 'shown' | 'shownQty' | 'shownBatch'
+type PenEntry = Omit<Sent, 'toLocType' | Shown> & Partial<Pick<Sent, Shown>>
 
 /** Pigs bought in, or the pen's figures set to what was counted. */
 export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
@@ -127,21 +128,36 @@ function buyIn(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   return { data: { isClear: 0 } }
 }
 
+/** As the form of a count shows them, and in words. */
+function figures(ctx: Context, { cur, born_on, weight }: BatchNow) {
+  const now = {
+    qty: cur,
+    avgAge: daysBetween(born_on, ctx.today()),
+    avgWeight: Number(weight.toFixed(2)),
+  }
+  const says = {
+    qty: `该栏现有${cur}头`,
+    avgAge: `该栏现为${now.avgAge}日龄`,
+    avgWeight: `该栏均重已改为${now.avgWeight}公斤`,
+  }
+  return [now, says] as const
+}
+
 function countPen(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const day = ctx.today()
   const there = batchIn(ctx, who.farm, pen)
   if (input.shownBatch != null && input.shownBatch !== (there?.id ?? 0))
     refuse('该栏的猪已有变动，请重新填写')
-  // Others may have booked pigs out since the form was opened.
-  const isRecount = !there || input.shownQty == null || input.qty !== input.shownQty
-  const qty = isRecount ? whole(input.qty, 0, MOST) : there.cur
+  const shown = input.shown ?? (input.shownQty == null ? undefined : { qty: input.shownQty })
+  const form = there ? corrected({ ...input, shown }, ...figures(ctx, there), '请重新填写') : input
+  const qty = whole(form.qty, 0, MOST)
   if (!qty) {
     if (!there) refuse('空栏的数量不能为0')
     addEvent(ctx, who, { kind: 'adjust', day, to_id: there.id, qty: -there.cur })
     return settle(ctx, who, there.id, day)
   }
-  const born = dayNumber(day) - whole(input.avgAge, 0, 400, '日龄')
-  const weight = kilos(input.avgWeight)
+  const born = dayNumber(day) - whole(form.avgAge, 0, 400, '日龄')
+  const weight = kilos(form.avgWeight)
   if (there)
     ctx.db.prepare('update batch set born_on = ?, weight = ? where id = ?').run(born, weight, there.id)
   const { id } = there ?? receive(ctx, who, pen, day, { qty, born, weight })
@@ -166,7 +182,7 @@ export function addBatchByInfant(
     const [litter] = litters(ctx, who.farm, { id: infantId })
     if (!litter?.weaned_on) refuse('该窝仔猪尚未断奶')
     const qty = whole(trfQty, 1, MOST)
-    if (qty > litter.live) refuse('转入头数大于当前头数')
+    if (qty > litter.live) refuse(`转入头数大于当前头数，${litter.tag}现有${litter.live}头，请重新选择`)
     const day = checkDay(ctx, input.date)
     if (day < litter.weaned_on) refuse('转入日期不能早于断奶日期')
     const weight = litter.wean_qty ? litter.wean_weight / litter.wean_qty : 0
@@ -203,7 +219,7 @@ export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editC
   const there = batchIn(ctx, who.farm, pen)
   if (there && there.stage !== from.stage && !toFattening) refuse('目标栏的猪只阶段不同')
   const qty = whole(input.qty, 1, MOST)
-  if (qty > from.cur) refuse('调栏数量大于当前头数')
+  if (qty > from.cur) refuse(`调栏数量大于当前头数，该栏现有${from.cur}头`)
   const weight = growsUp ? kilos(input.avgWeight) || refuse('请填写正确的重量') : from.weight
   const why = reason(input.typeId, ReasonsFor.PenChange)
   const day = checkBatchDay(ctx, from, input.date)
@@ -226,6 +242,7 @@ interface FinishedNursery {
   type: number | null
   penId: number | null
   weight: number | null
+  shownQty: number | null
 }
 
 /** The end of nursery: the pigs stay, go to a fattening pen, or the pen is cleared. */
@@ -235,6 +252,8 @@ export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): Batch
   const type = reason(end.type, ReasonsFor.NurseryEnd, '请选择转育肥方式')
   const pen = type === Finish.ToOtherPen ? mustPen(ctx, who.farm, end.penId) : null
   if (pen && pen.house_type !== HouseType.Fattening) refuse('请选择育肥舍的栏')
+  if (type === Finish.PenCleared && (end.shownQty ?? batch.cur) !== batch.cur)
+    refuse(`该栏现有${batch.cur}头猪，请返回重新打开后再清空`)
   const weight = kilos(end.weight) || refuse('请填写正确的重量')
   const day = checkBatchDay(ctx, batch, end.day)
 
@@ -264,7 +283,7 @@ const pigKind = (batch: BatchNow) =>
 
 function leaving(batch: BatchNow, count: number | null) {
   const qty = whole(count, 1, MOST)
-  return qty > batch.cur ? refuse('数量大于当前头数') : qty
+  return qty > batch.cur ? refuse(`数量大于当前头数，该栏现有${batch.cur}头`) : qty
 }
 
 export function sellPigs(ctx: Context, who: Who, input: Taken<typeof asked.addSaleRec>): BatchChange {
@@ -346,6 +365,7 @@ export const penPigs: Service = (on, ctx) => {
       type: input.finishType,
       penId: input.transferColId,
       weight: input.finishWeight,
+      shownQty: input.shownQty,
     }),
   )
   on.farmWrite(asked.addSaleRec, (input, who) => sellPigs(ctx, who, input))

@@ -6,7 +6,7 @@ import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { OTHER_RECORDS, checkDay, checkHouse, kilos, reason, whole } from './checks'
+import { NEWER_RECORD, OTHER_RECORDS, checkDay, checkHouse, corrected, kilos, reason, whole } from './checks'
 import { addEvent, type NewEvent } from '../model/events'
 import { litters, type Births, type LitterNow } from '../model/litters'
 import { mustSow, type SowNow } from '../model/sows'
@@ -110,10 +110,32 @@ export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
 function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePigBirthData>) {
   const litter = litters(ctx, who.farm, { id: input.nestId })[0] ?? refuse('没有找到该窝记录')
   if (!litter.suckling) refuse('该窝已断奶，不能修改')
-  const born = checkBirths(input)
+  const piglets = `该窝已改为健仔${litter.normal}头、弱仔${litter.weak}头、共重${litter.weight}公斤`
+  const form = corrected(
+    input,
+    {
+      birthTypeId: litter.difficult,
+      bornDate: litter.born_on,
+      normalNumber: litter.normal,
+      weakNumber: litter.weak,
+      deathNumber: litter.dead,
+      mummyNumber: litter.mummy,
+      childrenWeight: litter.weights,
+    },
+    {
+      birthTypeId: `产仔状态已改为${litter.difficult ? '难产' : '顺产'}`,
+      bornDate: `产仔日期已改为${litter.born_on}`,
+      normalNumber: piglets,
+      weakNumber: piglets,
+      deathNumber: `死胎已改为${litter.dead}头`,
+      mummyNumber: `木乃伊已改为${litter.mummy}头`,
+      childrenWeight: piglets,
+    },
+  )
+  const born = checkBirths(form)
   const left = litter.normal + litter.weak - litter.live
   if (born.normal + born.weak < left) refuse('活仔数少于已离开本窝的头数')
-  const day = checkDay(ctx, input.bornDate)
+  const day = checkDay(ctx, form.bornDate)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
 
   const sow = mustSow(ctx, who.farm, litter.sow_id)
@@ -156,7 +178,7 @@ export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.ad
     sow => litters(ctx, who.farm, { sow: sow.id, suckling: true })[0] ?? refuse('母猪没有哺乳窝记录'),
   )
   const qty = whole(input.boardQty, 1, 999)
-  if (qty > giver.live) refuse('寄出头数大于当前存活数')
+  if (qty > giver.live) refuse(`寄出头数大于当前存活数，${giver.tag}现有${giver.live}头`)
   const [day] = sows.map(sow => checkDay(ctx, input.boardDate, sow.since))
   const text = input.reason
   addEvent(ctx, who, { kind: 'foster', day, litter_id: giver.id, to_id: taker.id, qty, text })
@@ -178,8 +200,7 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   const weight = kilos(input.totalWeight)
   const bornWeight = kilos(input.bornAvgWeight ?? 0)
 
-  if (litter && weaned > litter.live) refuse('断奶头数大于当前存活数，请先添加寄养记录')
-  if (litter && weaned + died + sold !== litter.live) refuse('断奶、出售、死亡头数之和应等于当前存活数')
+  if (litter && weaned + died + sold !== litter.live) refuse(`该窝现有${litter.live}头，请重新填写断奶头数`)
   const cause = died ? reason(input.deathReasonId, ReasonsFor.Death) : null
 
   const all = weaned + died + sold
@@ -206,9 +227,15 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
   const weaning = ctx.db
     .prepare<[number], { kind: string; litter_id: number }>('select kind, litter_id from event where id = ?')
     .get(sow.basis)!
+  if ((input.recordId ?? sow.basis) !== sow.basis) refuse(NEWER_RECORD)
   if (weaning.kind !== 'wean') refuse('该断奶记录不能修改')
-  const day = checkDay(ctx, input.weaningDate)
   const litter = litters(ctx, who.farm, { id: weaning.litter_id })[0]
+  const form = corrected(
+    input,
+    { weaningDate: sow.since, weight: litter.wean_weight },
+    { weaningDate: `断奶日期已改为${sow.since}`, weight: `断奶窝总重已改为${litter.wean_weight}公斤` },
+  )
+  const day = checkDay(ctx, form.weaningDate)
   const moved = ctx.db
     .prepare<[number], string | null>(
       "select min(day) from event where litter_id = ? and kind = 'litterin' and void = 0",
@@ -216,7 +243,7 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
     .pluck()
     .get(litter.id)
   if (day < litter.born_on || (moved && day > moved)) refuse(OTHER_RECORDS)
-  const weight = kilos(input.weight)
+  const weight = kilos(form.weight)
   ctx.db.prepare('update event set day = ?, weight = ? where id = ?').run(day, weight, sow.basis)
 }
 

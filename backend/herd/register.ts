@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { HouseType, Stage, breeds, isEmptyStage } from '@contract/codes'
+import { HouseType, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { GuideFailure } from '@contract/herd'
 import { reader } from '../core/actions'
@@ -9,7 +9,17 @@ import { addDays } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { checkDay, checkHouse, checkTag, eachSow, kilos, mayLeave, plainTag, whole } from './checks'
+import {
+  checkDay,
+  checkHouse,
+  checkTag,
+  corrected,
+  eachSow,
+  kilos,
+  mayLeave,
+  plainTag,
+  whole,
+} from './checks'
 import { houses } from './houses'
 import { addEvent } from '../model/events'
 import { litters, type Births } from '../model/litters'
@@ -127,12 +137,29 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
 /** Parity and returns are counted from events, so an edited figure shifts what she brought along. */
 function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updatePigprofile>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
-  const counts = (field: keyof typeof input) => !input.changed.length || input.changed.includes(field)
-  const tag = counts('earTag1') ? checkTag(ctx, who.farm, input.earTag1, sow.id) : sow.tag
-  const tag2 = counts('earTag2') ? plainTag(input.earTag2) || null : sow.tag2
-  const parity = counts('fetus') ? whole(input.fetus, 0, MOST_PARITIES, '胎次') : sow.parity
-  const returns = counts('returnTimes') ? whole(input.returnTimes, 0, MOST_PARITIES) : sow.returns
-  const breed = (counts('varietyId') && input.varietyId) || sow.breed
+  const unedited = Object.entries(input).filter(([field]) => !input.changed.includes(field))
+  const form = corrected(
+    input.changed.length ? { ...input, shown: Object.fromEntries(unedited) } : input,
+    {
+      earTag1: sow.tag,
+      earTag2: sow.tag2 ?? '',
+      fetus: sow.parity,
+      returnTimes: sow.returns,
+      varietyId: sow.breed,
+    },
+    {
+      earTag1: `耳标号已改为${sow.tag}`,
+      earTag2: `电子耳标号已改为${sow.tag2 ?? '空'}`,
+      fetus: `胎次已是${sow.parity}`,
+      returnTimes: `返情次数已是${sow.returns}`,
+      varietyId: `品种已改为${breeds.find(({ id }) => id === sow.breed)?.varName}`,
+    },
+  )
+  const tag = checkTag(ctx, who.farm, form.earTag1, sow.id)
+  const tag2 = plainTag(form.earTag2) || null
+  const parity = whole(form.fetus, 0, MOST_PARITIES, '胎次')
+  const returns = whole(form.returnTimes, 0, MOST_PARITIES)
+  const breed = form.varietyId || sow.breed
   if (!breeds.some(({ id }) => id === breed)) refuse('请选择母猪品种')
   ctx.db
     .prepare(
@@ -152,7 +179,10 @@ function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarT
 function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePigMilestone>) {
   const stage = stageChoices.includes(input.milestoneId!) ? input.milestoneId! : refuse('请选择阶段')
   const day = checkDay(ctx, input.milestoneDate)
+  const shown = new Map(input.shown?.map(({ pigId, milestoneId }) => [pigId, milestoneId]))
   return eachSow(ctx, who, input.pigId, sow => {
+    if (sow.stage !== stage && sow.stage !== (shown.get(sow.id) ?? sow.stage))
+      refuse(`该母猪现为${stageName(sow.stage)}，请重新选择`)
     if (stage !== Stage.Lactating) mayLeave(ctx, sow)
     if (stage === Stage.Lactating && takeWeaningBack(ctx, sow)) return
     if (stage === Stage.Pregnant) takeFarrowingBack(ctx, sow)

@@ -7,6 +7,7 @@ import { herd } from '.'
 
 const TODAY = '2026-06-15'
 const Stage = { gilt: 1, inHeat: 2, pregnant: 3, lactating: 4, weaned: 6, returned: 8 }
+const RETURNED = 3
 const SOLD = 11
 const CRUSHED = 11
 const OLD = 1
@@ -268,12 +269,59 @@ it('what a colleague has entered since a profile was opened stays when something
   const sow = await farm.sow('P5', Stage.pregnant, 115, { pregnancyNum: 2 })
   const shown = { pigId: sow, earTag1: 'P5', earTag2: null, fetus: '2', returnTimes: '0', varietyId: '1' }
   await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 9))
-  const edit = (edited: object) =>
-    farm.register('updatePigprofile', { ...shown, ...edited, changed: Object.keys(edited) })
+  const edit = (edited: object) => farm.register('updatePigprofile', { ...shown, ...edited, shown })
   await edit({ earTag1: 'P6' })
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', fetus: 3 })
-  await edit({ fetus: '5', earTag2: '77' })
-  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '77', fetus: 5 })
+  expect(await edit({ fetus: '5', earTag2: '77' })).toMatchObject({
+    result: 0,
+    msg: '胎次已是3，请重新打开后再修改',
+  })
+  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: null, fetus: 3 })
+  // An app that has been open since an earlier version names the edited fields.
+  await farm.register('updatePigprofile', { ...shown, earTag2: '78', changed: ['earTag2'] })
+  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '78', fetus: 3 })
+})
+
+it('records that two people correct keep what each of them has changed', async () => {
+  const farm = sowFarm()
+  const mated = await farm.sow('Q1', Stage.gilt, 200)
+  await farm.does('addBreedRec', { pigId: mated, breedDate: '2026-06-10', malepigid: 'B7' })
+  const mating = { breedDate: '2026-06-10', malepigid: 'B7' }
+  const correct = (edited: object) =>
+    farm.ep('modifyBreedRec', { pigId: mated, ...mating, ...edited, shown: mating })
+  await correct({ malepigid: 'B99' })
+  await correct({ breedDate: '2026-06-12' })
+  expect((await correct({ malepigid: 'B8' })).msg).toBe('公猪耳标已改为B99，请重新打开后再修改')
+  const [{ recordId, ...changed }] = await farm.records('getBreedRecDetail')
+  expect(changed).toMatchObject({ breedDate: '2026-06-12', malepigid: 'B99' })
+  const returned = { pigId: mated, breedDate: TODAY, malepigid: 'B1', testResult: RETURNED }
+  await farm.does('addBreedRec', returned)
+  expect((await correct({ malepigid: 'B8', recordId })).msg).toBe('该母猪已有新的记录，原记录不能修改')
+
+  const sow = await farm.sow('Q2', Stage.pregnant, 115)
+  const litter = farm.farrowing(sow, '2026-06-12', 8)
+  await farm.does('addPigBorn', litter)
+  const [{ nestId }] = await farm.litters({ pigId: sow })
+  const change = (edited: object) =>
+    farm.ep('changePigBirthData', { nestId, ...litter, ...edited, shown: litter })
+  await change(farm.farrowing(sow, '2026-06-12', 9, 1))
+  await change({ bornDate: '2026-06-11' })
+  expect((await change(farm.farrowing(sow, '2026-06-12', 7))).msg).toContain('健仔9头、弱仔1头')
+  expect(await farm.litters({ pigId: sow })).toMatchObject([
+    { bornDate: '2026-06-11', normalNumber: 9, weakNumber: 1, totalWeight: 14 },
+  ])
+})
+
+it('a stage is put right only while she is in the one that the list showed', async () => {
+  const farm = sowFarm()
+  const sow = await farm.sow('W1', Stage.weaned, 5)
+  await farm.does('addBreedRec', { pigId: sow, breedDate: TODAY, malepigid: '' })
+  const shown = [{ pigId: sow, milestoneId: Stage.weaned }]
+  const correction = { pigId: sow, milestoneId: Stage.lactating, milestoneDate: TODAY, shown }
+  expect((await farm.register('changePigMilestone', correction)).data).toMatchObject([
+    { eartag: 'W1', msg: '该母猪现为妊娠，请重新选择' },
+  ])
+  expect(await farm.card(sow)).toMatchObject({ milestoneName: '妊娠' })
 })
 
 it('litters of two sows that bore the same tag have names of their own', async () => {
@@ -410,12 +458,16 @@ it('what cannot be is refused in words, and nothing is written', async () => {
       { ...farm.farrowing(pregnant, TODAY, 1), childrenWeight: 'Infinity' },
       '仔猪体重与活仔数不符',
     ],
-    ['ep/addWeaningRec', { ...weaning, count: 11 }, '断奶头数大于当前存活数，请先添加寄养记录'],
-    ['ep/addWeaningRec', { ...weaning, count: 9 }, '断奶、出售、死亡头数之和应等于当前存活数'],
+    ['ep/addWeaningRec', { ...weaning, count: 11 }, '该窝现有10头，请重新填写断奶头数'],
+    ['ep/addWeaningRec', { ...weaning, count: 9 }, '该窝现有10头，请重新填写断奶头数'],
     ['ep/addWeaningRec', { ...weaning, count: 9, deathQty: 1 }, '请选择原因'],
     ['ep/changePigWeaningData', { pigId: nursing, weaningDate: TODAY, weight: 1 }, '该断奶记录不能修改'],
     ['ep/addSowSaleRec', { pigtype: 1, pigId: nursing, saleDate: TODAY }, '还有哺乳仔猪，请先寄养或断奶'],
-    ['ep/addSowSaleRec', { pigtype: 2, pigId: nursing, saleDate: TODAY, count: 11 }, '数量大于当前存活数'],
+    [
+      'ep/addSowSaleRec',
+      { pigtype: 2, pigId: nursing, saleDate: TODAY, count: 11 },
+      '数量大于当前存活数，该窝现有10头',
+    ],
     ['ep/addSowSaleRec', { pigtype: 2, pigId: empty, saleDate: TODAY, count: 1 }, '该母猪没有仔猪'],
     ['ep/addSowSaleRec', { pigId: gilt, saleDate: TODAY, count: 1 }, '请选择离场的猪只'],
     ['ep/addBoardRec', { fromPigId: nursing, toPigId: empty, boardQty: 1 }, '母猪没有哺乳窝记录'],

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import type { CalendarDay, TodoBatchRow, TodoPigRow } from '@contract/home'
+import type { PigListItem } from '@contract/herd'
+import type { CalendarDay, TodoBatchRow, TodoPigRow, UnitRmdRec } from '@contract/home'
 import { account } from '../account'
 import { testBackend } from '../core/testing'
 import { herd } from './'
@@ -209,4 +210,43 @@ it('reports half a year of matings, lost pregnancies and births by month', async
     { month: 5, MonthWithYear: '2026-05', health_piglet_num: 2, child_num: 4, health_piglet_rate: 50 },
   ])
   expect(await report(1, 2)).toEqual({ MinMonth: '2025-07-01', MaxMonth: '2025-12-01', repOfMonth: [] })
+})
+
+it('a preset house is for sows who still stand where the list showed them', async () => {
+  const farm = await newFarm()
+  const rows = farm.ctx.db.prepare('select id from house order by type').pluck().all() as number[]
+  const [gilts, , pregnant, farrowing] = rows
+  const move = (id: number, locationId: number) =>
+    farm.user.post('/api/pigrecord/changeLocation', { locationId, pigs: [{ id }] })
+  const sows = [await farm.sow('A1', 3, 114), await farm.sow('A2', 3, 114)]
+  for (const sow of sows) await move(sow, pregnant)
+  const { pigList } = await farm.items(Farrow, TODAY)
+  await move(sows[1], gilts)
+
+  const births = { normalNumber: 1, weakNumber: 0, childrenWeight: '1.5' }
+  for (const { pigId, todoitemId: todoId, locationId: shownIn } of pigList!)
+    await farm.user.post('/api/ep/eventProcess', {
+      pigfixeventId: Farrow,
+      obj: [{ pigId, todoId }],
+      confirmPropResult: JSON.stringify(births),
+      eventOccurDate: TODAY,
+      locationId: farrowing,
+      shownIn,
+    })
+  const now = (await farm.user.post('/api/pigrecord/ListPig_v2', { pageIndex: 0, pageSize: 9 })).data
+  expect(now.map(({ milestoneId, buildingMsg }: PigListItem) => [milestoneId, buildingMsg])).toEqual([
+    [4, '产房1舍'],
+    [4, '后备1舍'],
+  ])
+})
+
+it('a reminder that is switched off keeps the days that a colleague has set', async () => {
+  const farm = await newFarm()
+  const reminders = async () => (await farm.user.get('/api/ep/listUnitRmd')).data as UnitRmdRec[]
+  const [{ id: rmdId, effectDays, ...shown }] = await reminders()
+  const change = (edited: Partial<UnitRmdRec>) =>
+    farm.user.post('/api/ep/updateUnitRmd', { rmdId, effectDays, ...shown, ...edited, shown })
+  await change({ intervalDays: shown.intervalDays + 2 })
+  await change({ isEnabled: 0 })
+  expect((await reminders())[0]).toMatchObject({ isEnabled: 0, intervalDays: shown.intervalDays + 2 })
 })

@@ -219,7 +219,7 @@ describe('pigs in pens', () => {
     await planByAge(NURSERY, '35')
     const [todo] = await todos()
     expect(todo).toMatchObject({ objCount: 40, immuneDate: '2026-06-14' })
-    expect(await confirm(todo, { objCount: 41 })).toBe('免疫头数大于当前头数')
+    expect(await confirm(todo, { objCount: 41 })).toContain('现有40头')
     expect(await confirm(todo, { objCount: 37, otherCount: 3, comments: '病猪' })).toBe('done')
 
     const moved = batch('2026-05-10', 10)

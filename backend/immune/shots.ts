@@ -103,7 +103,7 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
     given = headsOf(objects.filter(object => object.given))
   } else {
     given = whole(sent.objCount, 0, 999_999)
-    if (given > todo.heads) refuse('免疫头数大于当前头数')
+    if (given > todo.heads) refuse(`免疫头数大于当前头数，现有${todo.heads}头，请返回列表重新打开`)
     objects = todo.objects.map(object => ({ ...object, given: given > 0 }))
   }
 

@@ -44,5 +44,6 @@ export function confirm(
     confirmPropResult: JSON.stringify(form),
     eventOccurDate: today,
     locationId,
+    shownIn: null,
   })
 }

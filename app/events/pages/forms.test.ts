@@ -58,6 +58,7 @@ const changed: ChangedFarrowing = {
   waitflag: false,
   recordId: 12,
   weights: '',
+  shown: undefined,
 }
 it.each<{ counts: Typed; problem: string; house?: string; earTag?: string; role?: string }>([
   { counts: { 健仔: '15', 弱仔: '10', 死胎: '6' }, problem: '产仔总量不能大于30,请重新输入' },

@@ -87,8 +87,9 @@ it('a weaning is changed in its day and weight alone', async () => {
   await type({ 断奶窝总重: '66.5' })
   await press('保存')
   await vi.waitFor(() => expect(phone.closeWindow).toHaveBeenCalled())
+  const shown = { weaningDate: '2026-05-08', weight: 60 }
   expect(sent).toEqual([
-    { action: 'changePigWeaningData', pigId: 7, weaningDate: '2026-05-08', weight: '66.5' },
+    { action: 'changePigWeaningData', pigId: 7, weaningDate: '2026-05-08', weight: '66.5', shown },
   ])
   expect([ran(), read('changeWeanData')]).toEqual([['refreshweanData'], null])
 })
