@@ -1,6 +1,7 @@
 /** The way into the app after a log-in, whether by password, by the kept session or by the messenger. */
 import { openWindow } from '@phone/page'
 import type { LoginReply } from '@contract/account'
+import { inform } from '@/framework/messages'
 import type { AnyReply } from '@/framework/requests'
 import { Exconfig, ExStorage } from '@/framework/storage'
 
@@ -18,6 +19,7 @@ export function enterApp(answer: LoginAnswer) {
     ExStorage.Remove('FirstModle')
     openWindow('QX_index_main')
   } else {
+    if (answer.msg) void inform(answer.msg)
     Exconfig.SetFirstLogin(true)
     openWindow('QX_pigfarm_manage')
   }

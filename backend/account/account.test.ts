@@ -145,7 +145,8 @@ it('an invited helper works on the farm until the owner removes him', async () =
   expect(await owner.post('/api/uic/subAccountRegister.json', { ...invite, inviteCode })).toMatchObject({
     result: 1,
   })
-  const helper = await post('UserLogin', { mobile, password: texted() })
+  const password = texted()
+  const helper = await post('UserLogin', { mobile, password })
   expect(helper).toMatchObject({ UnitId: owner.farm, Role: [{ role_code: 'ORG_PIG_OPR' }] })
   const inviteAgain = (from: { get: typeof owner.get }) => from.get(`/api/uic/SendCodeNew?mobile=${mobile}`)
   expect([(await inviteAgain(owner)).msg, (await inviteAgain(back.login())).msg]).toEqual([
@@ -167,6 +168,41 @@ it('an invited helper works on the farm until the owner removes him', async () =
   expect((await owner.post('/api/uic/oprHistoryList.json')).historyList).toEqual([
     { description: `${mobile} 观察员` },
   ])
+
+  // He is told so, and may come back, though he has founded a farm by mistake.
+  const { token, msg } = await post('UserLogin', { mobile, password })
+  expect(msg).toContain('您已不在猪场')
+  const headers = { token }
+  await back.app.inject({ method: 'POST', url: '/api/pigrecord/UpdateUnits.json', payload: farm, headers })
+  expect((await post('UserLogin', { mobile, password })).UnitId).not.toBe(owner.farm)
+  back.wait(60_000)
+  expect(await inviteAgain(owner)).toMatchObject({ result: 1 })
+  await owner.post('/api/uic/subAccountRegister.json', { ...invite, inviteCode: texted() })
+  expect(await post('UserLogin', { mobile, password })).toMatchObject({ UnitId: owner.farm, msg: '' })
+})
+
+it('the farm form changes only what its person has changed', async () => {
+  const back = testBackend([account])
+  const owner = back.login()
+  const days = { lactationDays: 28, daysAfterLactation: 5, childCareDays: 70, fattenDays: 160 }
+  const shown = { ...days, estrusBreedingDays: 200, pregnantDays: 114 }
+  const setDays = (change: object) =>
+    owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', { ...shown, ...change, shown })
+  await owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', shown)
+  await setDays({ lactationDays: 21 })
+  await setDays({ daysAfterLactation: 7 })
+  expect((await setDays({ lactationDays: 25 })).msg).toBe('哺乳天数已改为21天，请重新打开后再修改')
+
+  const form = { ...farm, unitId: owner.farm }
+  const setFarm = (change: object) =>
+    owner.post('/api/pigrecord/UpdateUnits.json', { ...form, ...change, shown: form })
+  await owner.post('/api/pigrecord/UpdateUnits.json', form)
+  await setFarm({ provinceName: '江西省', cityName: '萍乡市', districtName: '上栗县', longitude: 113.8 })
+  await setFarm({ contactName: '王五' })
+  const [now] = (await owner.get('/api/pigrecord/ListUnits.json')).data
+  expect(now).toMatchObject({ contactName: '王五', districtName: '上栗县', longitude: 113.8 })
+  expect(now.unitDays).toContainEqual({ point_id: 90, interval_start_days: 21 })
+  expect(now.unitDays).toContainEqual({ point_id: 30, interval_start_days: 7 })
 })
 
 it('a new password needs the code of that number, ends other sessions, and five wrong codes spend it', async () => {

@@ -24,14 +24,26 @@ export const addAccount = (ctx: Context, mobile: string, password: string) =>
       .run(mobile, password, ctx.now()).lastInsertRowid,
   )
 
+/** The farm whose owner has removed this helper. */
+const farmLeft = (ctx: Context, mobile: string) =>
+  ctx.db
+    .prepare<[string], string>(
+      'select name from member_gone join farm on farm.id = farm_id where mobile = ? order by member_gone.id desc limit 1',
+    )
+    .pluck()
+    .get(mobile)
+
 /** What the app keeps of a signed-in account: its farm, role and where the services are. */
 export function signedIn(ctx: Context, account: number, token = openSession(ctx, account)): LoginReply {
   const { farm: farmId, role } = memberOf(ctx, account)
   const farm = farmOf(ctx, farmId)
+  const { mobile } = accountById(ctx, account)
+  const left = farm ? undefined : farmLeft(ctx, mobile)
   return {
+    ...(left && { msg: `您已不在猪场“${left}”中，如需继续使用请联系其管理员` }),
     resultCode: 1,
     token,
-    mobile: accountById(ctx, account).mobile,
+    mobile,
     userId: account,
     EnvVersion: ENV_VERSION,
     UnitId: farm?.id ?? '',

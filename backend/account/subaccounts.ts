@@ -23,10 +23,21 @@ function helperRole(code: string): RoleCode {
   return code
 }
 
+/** Founded, perhaps by mistake, but without an animal or a helper so far. */
+const isUnused = (ctx: Context, farm: number) =>
+  ctx.db
+    .prepare<{ farm: number }, number>(
+      `select not exists (select 1 from sow where farm = @farm) and not exists (select 1 from batch where farm = @farm)
+         and (select count(*) from member where farm_id = @farm) = 1`,
+    )
+    .pluck()
+    .get({ farm }) === 1
+
 function mustBeFree(ctx: Context, mobile: string, ownFarm: number) {
   const account = accountByMobile(ctx, mobile)
   const farm = account && memberOf(ctx, account.id).farm
-  if (farm) refuse(farm === ownFarm ? '该手机号已在您的猪场' : '该手机号已属于其他猪场')
+  if (farm && (farm === ownFarm || !isUnused(ctx, farm)))
+    refuse(farm === ownFarm ? '该手机号已在您的猪场' : '该手机号已属于其他猪场')
 }
 
 export const subAccounts: Service = (on, ctx) => {
@@ -62,8 +73,10 @@ export const subAccounts: Service = (on, ctx) => {
       account ??= addAccount(ctx, subAccount, hash)
       const { name } = farmOf(ctx, who.farm)!
       sendText(ctx, subAccount, `您已加入猪场“${name}”，请打开 ${ctx.settings.publicUrl} ，${how}`)
+      // An unused farm of his own is given up, also by his phone.
+      if (memberOf(ctx, account).farm) closeSessions(ctx, account)
       ctx.db
-        .prepare('insert into member (account_id, farm_id, role) values (?, ?, ?)')
+        .prepare('insert or replace into member (account_id, farm_id, role) values (?, ?, ?)')
         .run(account, who.farm, role)
     }
   })
