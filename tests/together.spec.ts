@@ -1,0 +1,89 @@
+import { expect, test, type System } from './system'
+
+/** Somebody else of the same farm, who is faster. */
+async function colleague(system: System) {
+  const { token } = await system.login('13800000002')
+  const send = async (action: string, body: object) => {
+    const answer = await system.request(`/api/${action}.json`, token, body)
+    expect(answer).toMatchObject({ result: 1 })
+    return answer.data
+  }
+  const idOf = async (EarTag1: string): Promise<number> =>
+    (await send('pigrecord/ListPig_v2', { pageIndex: 0, pageSize: 1, EarTag1 }))[0].pigId
+  return { send, idOf }
+}
+const today = () => new Date().toLocaleDateString('sv')
+
+test('a litter is weaned with the piglets that it has by now', async ({ phone, system }) => {
+  await system.addSow('TG1', 4, 22, 12)
+  await system.addSow('TG2', 4, 22, 9)
+  const { send, idOf } = await colleague(system)
+  const [pigId, fromPigId] = [await idOf('TG1'), await idOf('TG2')]
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_pig_WeaningAdd')
+  const form = phone.on('QX_pig_WeaningAdd/content')
+  const count = form.getByLabel('断奶头数')
+  await phone.pickSow('QX_pig_WeaningAdd/content', 'TG1')
+  await phone.pickHouse('QX_pig_WeaningAdd', '妊娠1舍')
+  await form.getByLabel('断奶窝总重').fill('80')
+
+  await send('ep/addBoardRec', { fromPigId, toPigId: pigId, boardQty: 1, reason: '', boardDate: today() })
+  await count.click()
+  await expect(count).toHaveAttribute('placeholder', /13头/)
+  await count.fill('13')
+  await send('ep/addDeathPig', { pigtype: 2, pigId, count: 2, reasonId: 11, ttDate: today() })
+  await form.getByRole('button', { name: '保存' }).click()
+  await expect(phone.toast('该窝现有11头，请重新填写断奶头数')).toBeVisible()
+  await count.click()
+  await count.fill('11')
+  await form.getByRole('button', { name: '保存' }).click()
+  await phone.press('稍后')
+})
+
+test('a pen is not cleared of pigs that came while its form was open', async ({ phone, system }) => {
+  const { send } = await colleague(system)
+  await send('pigrecord/addLocColumns', { locType: 4, roomId: '保育同舍', colsQty: 1 })
+  const { locData } = await send('pigrecord/listLocColumns', { pageIndex: 1, pageSize: 100, locType: [4] })
+  const { colData } = await send('pigrecord/listColumns', { locId: locData.at(-1).locId })
+  const pigs = { type: 1, columnId: colData.noBatchList[0].colId, avgAge: 60, avgWeight: 20, date: today() }
+  await send('ep/addBatchByType', { ...pigs, qty: 12 })
+
+  await phone.signIn('13800000001')
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('舍栏管理').click()
+  await phone.on('QX_houseList/QX_houseList_content').getByText('保育同舍').click()
+  await phone.on('QX_houseManage/QX_houseManage_content').locator('.pen').click()
+  const pen = phone.on('QX_houseCol_colmanage/QX_houseCol_colmanage_content')
+  const form = phone.on('QX_houseCol_finishBatch/QX_houseCol_finishBatch_content')
+  await pen.getByRole('tab', { name: '转出' }).click()
+  await pen.getByText('调整保育猪至育肥阶段').click()
+  await phone.press('确定')
+  await form.getByRole('button', { name: '清空栏' }).click()
+  await send('ep/addBatchByType', { ...pigs, qty: 10 })
+  await form.getByRole('button', { name: '确认' }).click()
+  await phone.press('确定')
+  await expect(phone.toast('该栏现有22头猪，请返回重新打开后再清空')).toBeVisible()
+  await phone.leave('QX_houseCol_finishBatch')
+  await expect(pen.locator('.heads')).toContainText('22头')
+})
+
+test('a mating keeps what each of two people has corrected', async ({ phone, system }) => {
+  await system.addSow('TG3', 6, 5)
+  const { send, idOf } = await colleague(system)
+  const pigId = await idOf('TG3')
+  const mating = { pigId, breedDate: today(), malepigid: 'B7' }
+  await send('ep/addBreedRec', mating)
+
+  await phone.signIn('13800000001')
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('配种记录').click()
+  const record = phone.on('QX_pig_BreedList/content').locator('article').filter({ hasText: 'TG3' })
+  await record.getByRole('button', { name: '修改' }).click()
+  await phone.on('QX_pig_BreedList/QX_remindPop').getByText('确定').click()
+  const day = await phone.turnBack('QX_pig_BreedAdd', '配种日期', 1)
+  await send('ep/modifyBreedRec', { ...mating, malepigid: 'B99' })
+  await phone.on('QX_pig_BreedAdd/content').getByRole('button', { name: '保存' }).click()
+  await phone.press('知道了')
+  await expect(record).toContainText('公猪耳标:B99')
+  await expect(record).toContainText(day)
+})
