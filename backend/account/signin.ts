@@ -17,9 +17,9 @@ import type { Service } from '../core/server'
 import { accountOf, closeSession, closeSessions, tokenOf } from '../core/sessions'
 import { isSigned, signatureOf } from '../core/signing'
 import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
-import { findCode, hasServed, sendCode, useCode } from './codes'
 import { hashOf, passwordGuard } from './passwords'
 import { senderOf } from './senders'
+import { findCode, hasServed, sendCode, useCode } from './textMessages'
 
 /** A messenger identity that this back-end has issued; any other text could be somebody else's. */
 function isIssued(ctx: Context, openid: string) {

@@ -13,9 +13,9 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { closeSessions, memberOf } from '../core/sessions'
 import { accountByMobile, addAccount } from './accounts'
-import { findCode, sendCode, sendText, useCode } from './codes'
 import { farmOf } from './farm'
 import { hashOf, newPassword } from './passwords'
+import { findCode, sendCode, sendText, useCode } from './textMessages'
 
 /** A farm has one owner: others help him or look on. */
 function helperRole(code: string): RoleCode {

@@ -1,6 +1,6 @@
 import { priceKinds } from '@contract/prices'
 import { cityByCode } from '@contract/regions'
-import { sentMessages } from '../account/codes'
+import { sentMessages } from '../account/textMessages'
 import { isUnderMaintenance } from '../account/maintenance'
 import { latestMessages, type Message } from '../chat/channels'
 import type { Context } from '../core/context'
