@@ -79,15 +79,67 @@ export const PigKind = { Sow: 1, Piglet: 2, Nursery: 3, Fattening: 4 } as const
 /** What an item of the immunisation plan counts from. */
 export const PlanType = { Age: 1, Yearly: 2, Pregnancy: 3, Farrowing: 4 } as const
 
+/** All reasons by their ids, which records keep: an id never gets another meaning. */
+const reasons = {
+  1: '年老',
+  2: '久不发情',
+  3: '屡配不孕',
+  4: '肢蹄病',
+  5: '产仔数低',
+  6: '泌乳不足',
+  7: '疾病',
+  8: '其他',
+  11: '压死',
+  12: '弱仔',
+  13: '冻死',
+  14: '腹泻',
+  15: '难产',
+  16: '疾病',
+  17: '意外',
+  18: '其他',
+  21: '机械性流产',
+  22: '疾病',
+  23: '应激',
+  24: '饲料霉变',
+  25: '原因不明',
+  28: '腹泻',
+  29: '呼吸道疾病',
+  30: '其他疾病',
+  31: '发生疾病',
+  32: '咬伤',
+  33: '应激',
+  34: '意外',
+  35: '其他',
+  37: '发生疾病',
+  38: '腹泻',
+  39: '呼吸道疾病',
+  40: '大小分群',
+  41: '密度过大',
+  42: '正常转栏',
+  43: '其他疾病',
+  44: '其他',
+  45: '原栏转育肥',
+  46: '转入育肥舍',
+  47: '清空栏',
+  51: '奶水不足',
+  52: '产仔过多',
+  53: '母猪生病',
+  54: '并窝',
+  55: '其他',
+} as const
+const texts: Record<number, string> = reasons
+export const reasonText = (id: number | null) => texts[id ?? 0] ?? ''
+
+type ReasonId = keyof typeof reasons
 export interface Reason {
   id: number
   valData: string
+  /** The reason under which the form offers it, or its own name. */
   comment: string
 }
-/** Entries under one heading carry it as their comment. */
-const under = (comment: string, entries: Record<number, string>) =>
-  Object.entries(entries).map(([id, valData]) => ({ id: Number(id), valData, comment: comment || valData }))
-const plain = (entries: Record<number, string>) => under('', entries)
+const under = (heading: ReasonId, ...ids: ReasonId[]): Reason[] =>
+  [heading, ...ids].map(id => ({ id, valData: reasons[id], comment: reasons[heading] }))
+const plain = (...ids: ReasonId[]) => ids.flatMap(id => under(id))
 
 /** The dictionaries of reasons, by the `keyId` under which forms ask for them. */
 export const ReasonsFor = {
@@ -100,69 +152,22 @@ export const ReasonsFor = {
   NurseryEnd: 43,
 } as const
 
-/** Reasons that the forms offer. Their ids are unique over all, so a record keeps the id alone. */
+/** The reasons that each form offers, in its order. */
 export const dictionaries: Record<number, { reasonName: string; reason: Reason[] }> = {
-  [ReasonsFor.Culling]: {
-    reasonName: '淘汰原因',
-    reason: plain({
-      1: '年老',
-      2: '久不发情',
-      3: '屡配不孕',
-      4: '肢蹄病',
-      5: '产仔数低',
-      6: '泌乳不足',
-      7: '疾病',
-      8: '其他',
-    }),
-  },
-  [ReasonsFor.Death]: {
-    reasonName: '死亡原因',
-    reason: plain({
-      11: '压死',
-      12: '弱仔',
-      13: '冻死',
-      14: '腹泻',
-      15: '难产',
-      16: '疾病',
-      17: '意外',
-      18: '其他',
-    }),
-  },
-  [ReasonsFor.Abortion]: {
-    reasonName: '流产原因',
-    reason: plain({ 21: '机械性流产', 22: '疾病', 23: '应激', 24: '饲料霉变', 25: '原因不明' }),
-  },
-  [ReasonsFor.Fostering]: {
-    reasonName: '寄养原因',
-    reason: plain({ 51: '奶水不足', 52: '产仔过多', 53: '母猪生病', 54: '并窝', 55: '其他' }),
-  },
+  [ReasonsFor.Culling]: { reasonName: '淘汰原因', reason: plain(1, 2, 3, 4, 5, 6, 7, 8) },
+  [ReasonsFor.Death]: { reasonName: '死亡原因', reason: plain(11, 12, 13, 14, 15, 16, 17, 18) },
+  [ReasonsFor.Abortion]: { reasonName: '流产原因', reason: plain(21, 22, 23, 24, 25) },
+  [ReasonsFor.Fostering]: { reasonName: '寄养原因', reason: plain(51, 52, 53, 54, 55) },
   [ReasonsFor.DeathInPen]: {
     reasonName: '保育猪育肥猪死亡原因',
-    reason: [
-      ...plain({ 31: '发生疾病' }),
-      ...under('发生疾病', { 28: '腹泻', 29: '呼吸道疾病', 30: '其他疾病' }),
-      ...plain({ 32: '咬伤', 33: '应激', 34: '意外', 35: '其他' }),
-    ],
+    reason: [...under(31, 28, 29, 30), ...plain(32, 33, 34, 35)],
   },
   [ReasonsFor.PenChange]: {
     reasonName: '调栏原因',
-    reason: [
-      ...plain({ 40: '大小分群', 41: '密度过大', 42: '正常转栏' }),
-      ...plain({ 37: '发生疾病' }),
-      ...under('发生疾病', { 38: '腹泻', 39: '呼吸道疾病', 43: '其他疾病' }),
-      ...plain({ 44: '其他' }),
-    ],
+    reason: [...plain(40, 41, 42), ...under(37, 38, 39, 43), ...plain(44)],
   },
-  [ReasonsFor.NurseryEnd]: {
-    reasonName: '转育肥方式',
-    reason: plain({ 45: '原栏转育肥', 46: '转入育肥舍', 47: '清空栏' }),
-  },
+  [ReasonsFor.NurseryEnd]: { reasonName: '转育肥方式', reason: plain(45, 46, 47) },
 }
-
-const reasonTexts = new Map(
-  Object.values(dictionaries).flatMap(({ reason }) => reason.map(one => [one.id, one.valData])),
-)
-export const reasonText = (id: number | null) => reasonTexts.get(id ?? 0) ?? ''
 
 /** How a pregnancy check ends. */
 export const Check = { Pregnant: 1, Aborted: 2, Returned: 3, Empty: 4 } as const
