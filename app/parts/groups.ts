@@ -1,5 +1,6 @@
 /** What a card tells of pigs that live together: a litter, or the batch of a pen. */
-import { cycle } from '@contract/cycle'
+import { Stage } from '@contract/codes'
+import { cycle, latestDay } from '@contract/cycle'
 import type { NestRecord } from '@contract/herd'
 import type { SubfieldRec, TodoBatchRow } from '@contract/home'
 
@@ -76,7 +77,7 @@ export const sucklingLitter = (
   place: litter.location.locationName,
   days: litter.days,
   daysLabel: '日龄',
-  usual: cycle.lactationDays.most,
+  usual: latestDay[Stage.Lactating],
   heads: litter.currentNumber,
   details: {
     texts: [
@@ -103,7 +104,7 @@ export const weanedLitter = (litter: SubfieldRec): Group => ({
   place: litter.locationName,
   days: litter.days,
   daysLabel: '日龄',
-  usual: cycle.childCareDays.most,
+  usual: cycle.childCareDays.usual,
   heads: litter.currentNumber,
   figures: {
     断奶时间: shortDay(litter.weanningDate),

@@ -1,7 +1,7 @@
 import { stageName } from '@contract/codes'
 import { latestDay } from '@contract/cycle'
 
-/** How many days sows usually stay in a stage, by its name. */
+/** The days after which a sow has been in a stage for too long, by its name. */
 export const stageBarDays = Object.fromEntries(
   Object.entries(latestDay).map(([stage, days]) => [stageName(Number(stage)), days]),
 )

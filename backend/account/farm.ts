@@ -120,14 +120,14 @@ function correctedProfile(farm: FarmRow, sent: Taken<typeof UpdateUnits>) {
   return stays ? { ...profile, province, city, district } : profile
 }
 
-/** The breeding cycle's days: field of the form, column, name. */
+/** The breeding cycle's days: field of the form, column. */
 const CYCLE = [
-  ['lactationDays', 'weaning_days', '哺乳天数'],
-  ['daysAfterLactation', 'empty_days', '断奶后配种天数'],
-  ['childCareDays', 'nursery_days', '保育日龄'],
-  ['fattenDays', 'fatten_days', '育肥日龄'],
-  ['estrusBreedingDays', 'gilt_days', '后备配种日龄'],
-  ['pregnantDays', 'pregnant_days', '妊娠天数'],
+  ['lactationDays', 'weaning_days'],
+  ['daysAfterLactation', 'empty_days'],
+  ['childCareDays', 'nursery_days'],
+  ['fattenDays', 'fatten_days'],
+  ['estrusBreedingDays', 'gilt_days'],
+  ['pregnantDays', 'pregnant_days'],
 ] as const
 type Days<Value> = Record<(typeof CYCLE)[number][0], Value>
 /** The form shows no fault beside these two. */
@@ -168,17 +168,17 @@ export const farmProfile: Service = (on, ctx) => {
   on.farmEdit(updateUnitsBreedingTemp, (form, who) => {
     const farm = farmOf(ctx, who.farm)!
     const now = CYCLE.map(([field, column]) => [field, farm[column]])
-    const says = CYCLE.map(([field, column, name]) => [field, `${name}已改为${farm[column]}天`])
+    const says = CYCLE.map(([field, column]) => [field, `${cycle[field].label}已改为${farm[column]}天`])
     const sent = corrected(
       form,
       Object.fromEntries(now) as Days<number>,
       Object.fromEntries(says) as Days<string>,
     )
-    const faults: FieldFault[] = CYCLE.flatMap(([field, , name]) => {
-      const { least, most } = cycle[field]
+    const faults: FieldFault[] = CYCLE.flatMap(([field]) => {
+      const { label, least, most } = cycle[field]
       const days = sent[field]
       const fits = days !== null && Number.isInteger(days) && days >= least && days <= most
-      return fits ? [] : [{ errField: field, errDiscript: `${name}应在${least}到${most}天之间` }]
+      return fits ? [] : [{ errField: field, errDiscript: `${label}应在${least}到${most}天之间` }]
     })
     const unmarked = faults.find(({ errField }) => UNMARKED.includes(errField))
     if (unmarked) refuse(unmarked.errDiscript, { data: [] })
