@@ -3,7 +3,7 @@ import type { Component } from 'vue'
 type Loader = () => Promise<{ default: Component }>
 const modules = import.meta.glob<{ default: Component }>('./*/pages/**/*.vue')
 
-/** Pages by their address: `app/home/pages/AddPigs/addpig.vue` is "AddPigs/addpig". */
+/** Pages by their address: `app/herd_import/pages/AddPigs/addpig.vue` is "AddPigs/addpig". */
 export const pages = new Map<string, Loader>(
   Object.entries(modules).map(([file, load]) => [file.replace(/^.*?\/pages\/|\.vue$/g, ''), load]),
 )

@@ -191,7 +191,7 @@ it('the farm form changes only what its person has changed', async () => {
   await owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', shown)
   await setDays({ lactationDays: 21 })
   await setDays({ daysAfterLactation: 7 })
-  expect((await setDays({ lactationDays: 25 })).msg).toBe('哺乳天数已改为21天，请重新打开后再修改')
+  expect((await setDays({ lactationDays: 25 })).msg).toBe('断奶天数已改为21天，请重新打开后再修改')
 
   const form = { ...farm, unitId: owner.farm }
   const setFarm = (change: object) =>

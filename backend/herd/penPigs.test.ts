@@ -379,7 +379,7 @@ it('pigs stand once in the books, however often their entry is sent for want of 
     const send = () => farm.user.post(`/api/${action}`, body, { requestNumber: String(position).repeat(32) })
     const first = await send()
     expect(first).toMatchObject({ result: 1 })
-    expect(await send()).toEqual(first)
+    expect(await send()).toEqual({ ...first, repeated: true })
   }
   expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
 

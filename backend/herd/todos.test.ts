@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { Due, Overdue, Stage } from '@contract/codes'
 import type { PigListItem } from '@contract/herd'
 import type { CalendarDay, TodoBatchRow, TodoPigRow, UnitRmdRec } from '@contract/home'
 import { account } from '../account'
@@ -75,21 +76,18 @@ it('every figure of the home tab and the calendar equals the list that it opens'
   expect((await user.get('/api/ep/getHomeSummary')).data.activeDegree).toBe(1)
 })
 
-const Breed = 30
-const Farrow = 60
-const Wean = 90
 it.each([
-  { stage: 3, days: 107, circle: Farrow, daysAhead: 7, late: '' },
-  { stage: 3, days: 108, circle: Farrow, daysAhead: 6, late: '' },
-  { stage: 3, days: 114, circle: Farrow, daysAhead: 0, late: '' },
-  { stage: 3, days: 116, circle: Farrow, daysAhead: 0, late: '' },
-  { stage: 3, days: 117, circle: Farrow, daysAhead: 0, late: 58 },
-  { stage: 4, days: 20, circle: Wean, daysAhead: 1, late: '' },
-  { stage: 4, days: 36, circle: Wean, daysAhead: 0, late: 88 },
-  { stage: 1, days: 158, circle: Breed, daysAhead: 2, late: '' },
-  { stage: 1, days: 251, circle: Breed, daysAhead: 0, late: 17 },
-  { stage: 6, days: 9, circle: Breed, daysAhead: 0, late: '' },
-  { stage: 6, days: 10, circle: Breed, daysAhead: 0, late: 29 },
+  { stage: Stage.Pregnant, days: 107, circle: Due.Farrow, daysAhead: 7, late: '' },
+  { stage: Stage.Pregnant, days: 108, circle: Due.Farrow, daysAhead: 6, late: '' },
+  { stage: Stage.Pregnant, days: 114, circle: Due.Farrow, daysAhead: 0, late: '' },
+  { stage: Stage.Pregnant, days: 116, circle: Due.Farrow, daysAhead: 0, late: '' },
+  { stage: Stage.Pregnant, days: 117, circle: Due.Farrow, daysAhead: 0, late: Overdue.Farrow },
+  { stage: Stage.Lactating, days: 20, circle: Due.Wean, daysAhead: 1, late: '' },
+  { stage: Stage.Lactating, days: 36, circle: Due.Wean, daysAhead: 0, late: Overdue.Wean },
+  { stage: Stage.Gilt, days: 158, circle: Due.BreedAgain, daysAhead: 2, late: '' },
+  { stage: Stage.Gilt, days: 251, circle: Due.BreedAgain, daysAhead: 0, late: Overdue.Breed },
+  { stage: Stage.Weaned, days: 9, circle: Due.BreedAgain, daysAhead: 0, late: '' },
+  { stage: Stage.Weaned, days: 10, circle: Due.BreedAgain, daysAhead: 0, late: Overdue.BreedAgain },
 ])(
   'a sow $days days in stage $stage stands $daysAhead days ahead in the calendar, overdue as "$late"',
   async ({ stage, days, circle, daysAhead, late }) => {
@@ -112,7 +110,7 @@ it('lists the longest overdue first, also when the page still shows yesterday', 
   const farm = await newFarm()
   for (const [tag, days] of Object.entries({ A: 114, B: 120, C: 115, D: 130, E: 114 }))
     await farm.sow(tag, 3, days)
-  const { pigList } = await farm.items(Farrow, '2026-06-14')
+  const { pigList } = await farm.items(Due.Farrow, '2026-06-14')
   expect(pigList!.map(row => row.earTag1).join('')).toBe('DBCAE')
 })
 
