@@ -218,13 +218,13 @@ it('a preset house is for sows who still stand where the list showed them', asyn
     farm.user.post('/api/pigrecord/changeLocation', { locationId, pigs: [{ id }] })
   const sows = [await farm.sow('A1', 3, 114), await farm.sow('A2', 3, 114)]
   for (const sow of sows) await move(sow, pregnant)
-  const { pigList } = await farm.items(Farrow, TODAY)
+  const { pigList } = await farm.items(Due.Farrow, TODAY)
   await move(sows[1], gilts)
 
   const births = { normalNumber: 1, weakNumber: 0, childrenWeight: '1.5' }
   for (const { pigId, todoitemId: todoId, locationId: shownIn } of pigList!)
     await farm.user.post('/api/ep/eventProcess', {
-      pigfixeventId: Farrow,
+      pigfixeventId: Due.Farrow,
       obj: [{ pigId, todoId }],
       confirmPropResult: JSON.stringify(births),
       eventOccurDate: TODAY,
