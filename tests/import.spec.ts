@@ -80,7 +80,7 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
   await phone.press('确定')
   const preview = phone.on('datacommit')
   await expect(preview.getByText('共录入10头')).toBeVisible()
-  await preview.getByText('还有20头母猪没有填写完整').click()
+  await preview.getByText('还有5头哺乳母猪没有填写完整').click()
   await expect(feeding.getByText('正在录入第11头')).toBeVisible()
   for (let sow = 11; sow < 15; sow++) await press(phone, 'sow_feedingnew', ...lactating, '下一条')
   await press(phone, 'sow_feedingnew', ...lactating, '下一步')

@@ -37,7 +37,7 @@ it.each([undefined, '', '{broken', '{}', '[null]'])(
 )
 
 describe('what the phone keeps', () => {
-  const kept = { platform: '1', historyarr: '{}', sowPigData: '[{}]', signData: '{}', needBornData: '{}' }
+  const kept = { platform: '1', sowPigData: '[{}]', historyarr: '{}', signData: '{}', needBornData: '{}' }
   const left = () => Object.keys(kept).filter(key => localStorage.getItem(key) !== null)
   beforeEach(() => {
     Exconfig.SaveConfigData(reply)
@@ -51,8 +51,8 @@ describe('what the phone keeps', () => {
     ['the same user logs in after an expired session', () => logIn(5), 5],
     ['the user logs out: searched ear tags and the half-entered herd stay', logOut, 3],
     ['the same user comes back', () => (logOut(), logIn(5)), 3],
-    ['another one logs in', () => logIn(6), 1],
-    ['another one comes after the log-out', () => (logOut(), logIn(6)), 1],
+    ['another one logs in: the half-entered herd waits for its farm', () => logIn(6), 2],
+    ['another one comes after the log-out', () => (logOut(), logIn(6)), 2],
   ])('%s', (_, happens, count) => {
     happens()
     expect(left()).toEqual(Object.keys(kept).slice(0, count))

@@ -199,13 +199,14 @@ export const keys = {
   selectCol: handOver(),
   forSelectCol: handOver(),
 
-  // Import of a herd: drafts stay until they are sent
-  draftFarms: account(), // whose drafts these are, and those of the account's other farms
-  unheardImport: account(), // what was sent without an answer
-  sowPigData: account(),
-  sowKindType: account(),
-  childCareData: account(),
-  fattenData: account(),
+  // Import of a herd: drafts stay until they are sent, whoever uses the phone meanwhile
+  draftFarms: phone(), // whose drafts these are, and those of other farms
+  unheardImport: phone(), // what was sent without an answer
+  isRest: phone(), // a part of the herd was sent already
+  sowPigData: phone(),
+  sowKindType: phone(),
+  childCareData: phone(),
+  fattenData: phone(),
   childCareCount: handOver(),
   fattenCount: handOver(),
   toCommitData: handOver(),

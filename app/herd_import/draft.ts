@@ -1,6 +1,15 @@
 /** The herd as it is typed in. It stays on the phone, also while the app is closed, until the farm has taken it. */
 import { currentFarm, ExStorage, read, write } from '@/framework/storage'
-import { isComplete, kinds, sowKinds, upToDate, type DraftKey, type Entry, type GuideSow } from './kinds'
+import {
+  isBegun,
+  isComplete,
+  kinds,
+  sowKinds,
+  upToDate,
+  type DraftKey,
+  type Entry,
+  type GuideSow,
+} from './kinds'
 
 const DRAFTS = ['sowPigData', 'childCareData', 'fattenData'] as const
 
@@ -10,12 +19,16 @@ export function keepDraft(key: DraftKey, entries: Entry[]) {
   else ExStorage.Remove(key)
 }
 /** What was sent without an answer stays known, as the same herd may be entered anew. */
-const OF_ONE_FARM = [...DRAFTS, 'sowKindType', 'unheardImport'] as const
-export const removeDrafts = () => ExStorage.Remove(...DRAFTS)
+const OF_ONE_FARM = [...DRAFTS, 'isRest', 'sowKindType', 'unheardImport'] as const
+export const removeDrafts = () => ExStorage.Remove(...DRAFTS, 'isRest')
 
-export const hasUnsent = () => kinds.some(kind => readDraft(kind.key).some(isComplete(kind)))
+/** A herd is offered again once an entry is complete, and what is left of one sent in part as far as it was typed in. */
+export function hasUnsent() {
+  const isOffered = ExStorage.Get('isRest') ? isBegun : isComplete
+  return kinds.some(kind => readDraft(kind.key).some(isOffered(kind)))
+}
 
-/** An account may look after several farms. Each finds the drafts of its own herd. */
+/** Several farms may be looked after on one phone. Each finds the drafts of its own herd. */
 export function takeOutDrafts() {
   const farm = String(currentFarm()?.curPigfarmId ?? '')
   const { owner = farm, others = {} } =

@@ -9,9 +9,11 @@ import { hasUnsent, readDraft, removeDrafts, takeOutDrafts } from './draft'
 import Keyboard from './Keyboard.vue'
 import { upToDate, type GuidePen, type GuideSow } from './kinds'
 import addpig from './pages/AddPigs/addpig.vue'
+import sow_bornnew from './pages/AddPigs/sow_bornnew.vue'
 import sow_feedingnew from './pages/AddPigs/sow_feedingnew.vue'
 import sow_feedingdetails from './pages/AddPigs/sow_feedingdetails.vue'
 import childcaretwoPig from './pages/AddPigs/childcaretwoPig.vue'
+import datacommit from './pages/AddPigs/datacommit.vue'
 import { makeTags } from './tags'
 
 vi.mock('@phone/page')
@@ -55,7 +57,7 @@ it.each([
 ])('on "$value" the key $key gives $gives', async ({ value, key, most, decimal, gives, says }) => {
   const fulldata = vi.fn()
   const keybordset = { length: 5, maxVal: most, isInteger: !decimal }
-  open(Keyboard, { editval: value, keybordset, nextext: '', onFulldata: fulldata })
+  open(Keyboard, { editval: value, keybordset, nextext: '下一项', onFulldata: fulldata })
   await press(key)
   expect(fulldata.mock.calls).toEqual(gives ? [[gives]] : [])
   expect(said()).toBe(says)
@@ -137,6 +139,13 @@ it('pens are asked for one after the other, and a first 0 says nothing', async (
   ])
 })
 
+it('a figure is kept before the page is left, whichever way', async () => {
+  write('sowPigData', [sow('A2', 3)])
+  open(sow_bornnew)
+  await keys('4', '0')
+  expect(read('sowPigData')).toMatchObject([{ stateDays: '40', stateDate: minusDate(today(), 40) }])
+})
+
 it('pens that were typed in stay when their number is asked for once more', async () => {
   write('childCareData', [pen('东1栏'), pen('东2栏')])
   ExStorage.Set('childCareCount', 3)
@@ -207,6 +216,29 @@ it.each([
   expect(booked).toEqual(['A1'])
   expect(tags()).toEqual(['A2', 'A3', 'A4'])
   expect(read<GuideSow[]>('sowPigData')![0].failMsg).toBe('耳标号已存在')
+})
+
+it('once a part of the herd was sent, the rest is offered again as far as it was typed in', async () => {
+  farm()
+  write('sowPigData', [gilt('A1')])
+  const passedOver = { ...pen('保育1栏'), count: 0, avgdays: 0, avgWeight: 0 }
+  write('childCareData', [passedOver])
+  await commit(sows, '1', readDraft('sowPigData'))
+  expect(hasUnsent()).toBe(false)
+  write('childCareData', [passedOver, { ...pen('保育2栏'), avgWeight: 0 }])
+  expect(hasUnsent()).toBe(true)
+
+  write('toCommitData', { sowData: null, otherData: readDraft('childCareData') })
+  open(datacommit)
+  await press('还有2栏保育猪没有填写完整 继续录入')
+  expect(phone.openWindow).toHaveBeenCalledWith('childcaretwoPig')
+  open(childcaretwoPig)
+  await nextTick()
+  expect(document.body.textContent).toContain('总2栏')
+
+  removeDrafts()
+  write('sowPigData', [sow('A2', 3)])
+  expect(hasUnsent()).toBe(false)
 })
 
 it.each(['', null, undefined])('%j for what was refused means nothing', async nothing => {
