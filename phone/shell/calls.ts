@@ -1,5 +1,6 @@
 import type { BodyPage, Place } from '../page'
 import type { Host, Receive } from '../link'
+import { devices } from './devices'
 import { fillHistory } from './history'
 import { covers, endBusy, messages, showBusy, showDialog, showToast } from './messages'
 import { later } from './queue'
@@ -17,7 +18,7 @@ function touched() {
   for (const { records } of windows.allFrames()) records.quiet = false
 }
 
-/** All that pages may ask. Parts that are seldom needed load themselves with their first call. */
+/** All that pages may ask. */
 export const calls: Record<string, Call> = {
   openWindow: (from, _, name: string, page: string) => windows.openWindow(from, name, page),
   closeWindow: (from, _, name: string) => windows.closeWindow(name || from.opening.window),
@@ -73,16 +74,7 @@ export const calls: Record<string, Call> = {
     if (/^https?:/.test(address)) open(address, '_blank', 'noopener')
   },
 
-  ...onDemand('openApp', 'dial', 'showPictures', 'hearPush', 'runPush', 'setPushAlias'),
-}
-
-/** Devices load themselves with their first call. */
-function onDemand(...names: string[]): Record<string, Call> {
-  const load =
-    (name: string): Call =>
-    async (from, answer, ...args) =>
-      (await import('./devices')).devices[name](from, answer, ...args)
-  return Object.fromEntries(names.map(name => [name, load(name)]))
+  ...devices,
 }
 
 /** What pages from another address may ask: never the store, never files. */

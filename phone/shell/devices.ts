@@ -1,13 +1,14 @@
-/** What pages ask of the device and of other apps. Loaded with the first such call. */
+/** What pages ask of the device and of other apps. */
 import type { OutsideApp } from '../outside'
 import type { ShownPicture } from '../pictures'
 import type { PushEvent } from '../push'
 import type { Call } from './calls'
 import { cover } from './messages'
+import OtherApp from './OtherApp.vue'
+import PictureBrowser from './PictureBrowser.vue'
 import { push } from './push'
 
-const openApp = async (app: OutsideApp, answer?: (button: number) => void) =>
-  cover((await import('./OtherApp.vue')).default, { app }, answer)
+const openApp = (app: OutsideApp, answer?: (button: number) => void) => cover(OtherApp, { app }, answer)
 
 export const devices: Record<string, Call> = {
   openApp: (_from, answer, app: OutsideApp) => void openApp(app, answer),
@@ -19,8 +20,8 @@ export const devices: Record<string, Call> = {
       buttons: [{ text: '呼叫', address: `tel:${number.replace(/[^\d+*#]/g, '')}` }, { text: '取消' }],
     }),
 
-  async showPictures(_from, _, startIndex: number, pictures: ShownPicture[]) {
-    if (pictures.length) cover((await import('./PictureBrowser.vue')).default, { startIndex, pictures })
+  showPictures(_from, _, startIndex: number, pictures: ShownPicture[]) {
+    if (pictures.length) cover(PictureBrowser, { startIndex, pictures })
   },
 
   hearPush: (from, answer) => void push.hearers.set(from, answer as (event: PushEvent) => void),
