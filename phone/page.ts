@@ -96,8 +96,8 @@ export const closeToast = () => tell('closeToast')
 export const alert = (title: string, text: string, button = '确定') =>
   ask<number>('confirm', title, text, [button])
 /**
- * The position of the pressed button, from 0. Dialogs asked for together come one after another. `goesOn` is the
- * button that does what was asked, where it isn't the first.
+ * The position of the pressed button, from 0; -1 for the back key, which leaves a question with several. Dialogs asked
+ * for together come one after another. `goesOn` is the button that does what was asked, where it isn't the first.
  */
 export const confirm = (title: string, text: string, buttons = ['确定', '取消'], goesOn = 0) =>
   ask<number>('confirm', title, text, buttons, goesOn)

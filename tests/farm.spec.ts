@@ -59,6 +59,10 @@ test('where the phone finds no address, the farm moves to one that is chosen and
 
   const manual = phone.on('QX_ManualAddress')
   await manual.getByText('市/区(县)', { exact: true }).click()
+  await expect(manual.getByText('确认')).toBeVisible()
+  await phone.page.goBack()
+  await expect(manual.getByText('确认')).toBeHidden()
+  await manual.getByText('市/区(县)', { exact: true }).click()
   await manual.getByText('确认').click()
   await manual.getByLabel('详细地址').fill('二组')
   await manual.getByRole('button', { name: '确定' }).click()

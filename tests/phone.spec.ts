@@ -92,6 +92,7 @@ test('questions asked together come one after another, each with its own answer;
     ['confirm', '提示', '一', ['是', '否']],
     ['confirm', '', '二', ['以后', '现在'], 1],
     ['confirm', '', '三', ['甲', '乙', '丙']],
+    ['confirm', '', '四', ['知道了']],
   )
   const buttons = phone.page.locator('.dialog button')
   await expect(buttons, 'the one that goes on stands at the right').toHaveText(['否', '是'])
@@ -99,9 +100,11 @@ test('questions asked together come one after another, each with its own answer;
   await phone.press('否')
   await expect(buttons).toHaveText(['以后', '现在'])
   await phone.press('现在')
-  await phone.press('丙')
+  // Back leaves a question, and no notice unread.
+  for (const _ of [1, 2]) await phone.page.goBack()
+  await phone.press('知道了')
   await expect(phone.page.locator('.dialog')).toHaveCount(0)
-  expect(await heard(form)).toEqual([1, 1, 2])
+  expect(await heard(form)).toEqual([1, 1, -1, 0])
   await phone.page.keyboard.type('88')
   await expect(field).toHaveValue('88')
 })

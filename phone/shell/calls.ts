@@ -100,12 +100,15 @@ const REMOTE = new Set([
   'appVersion',
 ])
 
-/** The back key closes what the phone itself shows before it reaches a page. */
+/**
+ * The back key closes what the phone itself shows before it reaches a page. It leaves a question without an answer; a
+ * notice stays until it was read.
+ */
 export function pressBack() {
   if (messages.away) return
   if (covers.length) return covers.at(-1)!.close()
-  if (messages.dialogs.length) return
-  windows.back()
+  if (!messages.dialogs.length) return windows.back()
+  if (messages.dialogs[0].buttons.length > 1) messages.dialogs.shift()!.answer(-1)
 }
 
 function answering(frame: Frame, receive?: Receive): Answer {
