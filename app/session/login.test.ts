@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { farm, open, press, said } from '@/testPage'
 import QX_login_content from './pages/QX_login_content.vue'
+import QX_user_retrieve_content from './pages/QX_user_retrieve_content.vue'
 import QX_userRegister_content from './pages/QX_userRegister_content.vue'
 
 vi.mock('@phone/page')
@@ -62,6 +63,19 @@ it('sends for a code although the start has brought no addresses', async () => {
   await type(field('请输入您手机号'), '13900000001')
   await press('获取验证码')
   await vi.waitFor(() => expect(sent).toEqual([{ action: 'SendCode', mobile: '13900000001', type: '1' }]))
+})
+
+it('lets a number be corrected at once that no code is sent to', async () => {
+  vi.useFakeTimers()
+  farm(() => ({ result: 0, msg: '该手机号尚未注册' }))
+  open(QX_user_retrieve_content)
+  const mobile = field('请输入您的手机号')
+  await type(mobile, '13900000001')
+  await press('获取验证码')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(said()).toBe('该手机号尚未注册')
+  expect(mobile.disabled || mobile.readOnly).toBe(false)
+  vi.useRealTimers()
 })
 
 it.each(['+86 139 0000 0001', '17951 139-0000-0001', '013900000001', '008613900000001'])(
