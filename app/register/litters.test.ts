@@ -97,6 +97,7 @@ it('of a weaned litter as many go into a pen as are counted', async () => {
   expect(await type('50')).toBe('12')
   expect(said()).toBe('转入头数不能大于当前头数')
   expect(await type('0', '5')).toBe('5')
+  expect(await type('1', '.', '0')).toBe('1')
   expect(said()).toBe('转入头数不能大于当前头数')
   expect(await type('0')).toBe('1')
   expect(said()).toBe('转入头数不能小于1头')
