@@ -300,11 +300,18 @@ it('a conversation is read backwards, and no message is shown twice when one was
   await typeIn('谢谢')
   await press('发送')
   await vi.waitFor(() => expect(shown()).toHaveLength(21))
-  for (const count of [40, 46]) {
+  const pull = () => {
     scrollTo(0, 0)
     dispatchEvent(new Event('scroll'))
-    await vi.waitFor(() => expect(shown()).toHaveLength(count))
   }
+  pull()
+  await vi.waitFor(() => expect(shown()).toHaveLength(40))
+  // The same finger moves on.
+  pull()
+  await new Promise(resolve => setTimeout(resolve, 750))
+  expect(shown()).toHaveLength(40)
+  pull()
+  await vi.waitFor(() => expect(shown()).toHaveLength(46))
   expect(new Set(shown()).size).toBe(46)
 })
 
