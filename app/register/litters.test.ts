@@ -33,11 +33,13 @@ const weaned = {
   avgBornWeight: 1.4,
 }
 let asked: string[]
+let isOffline = false
 beforeEach(() => {
   write('QX_EP', { api: 'http://farm' })
   asked = []
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
     asked.push(`${address}${String(body)}`)
+    if (isOffline) throw new Error('no network')
     const result = address.includes('getSubfieldList')
       ? [weaned]
       : [suckling(1, 9), suckling(2, 11), suckling(3, 0)]
@@ -108,6 +110,15 @@ it('of a weaned litter as many go into a pen as are counted', async () => {
     _sourcePageObj: 'QX_infantList',
     postData: [{ infantId: 31, avgAge: 30, avgWeight: 7.5, infantName: 'A31', infantQty: '9' }],
   })
+})
+
+it('trying again brings both tabs', async () => {
+  isOffline = true
+  open(QX_infantList_content)
+  await vi.waitFor(() => expect(document.body.textContent).toContain('没有加载成功'))
+  isOffline = false
+  await press('没有加载成功，点此重试')
+  await vi.waitFor(() => expect(document.querySelector('[role=tablist]')!.textContent).toMatch(/3.*1/))
 })
 
 it('an observer looks only', async () => {
