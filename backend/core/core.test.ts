@@ -123,6 +123,7 @@ it('books an entry once that is sent again after its answer got lost, and anew a
   ])
   expect(await send('entered', 'c')).toMatchObject({ count: 3 })
   expect(await send('entered', 'a', other)).toMatchObject({ count: 4 })
+  expect(await send('entered', 'a', back.login('ORG_PIG_OPR', user.farm))).toEqual(again)
   expect(await user.post('/api/ep/entered', { name: 'without a number' })).toMatchObject({ count: 5 })
 
   // A name may have been changed by others since.

@@ -13,14 +13,15 @@ const KEPT_MS = 30 * 86_400_000
 const numberOf = ({ headers: { requestnumber } }: FastifyRequest) =>
   typeof requestnumber === 'string' && /^\w{16,64}$/.test(requestnumber) ? requestnumber : ''
 
-/** Undefined for a request that is new, has no number, or was refused. */
+/** Undefined for a request that is new, has no number, or was refused. A colleague may send it again from the same phone. */
 export function firstAnswer<Answer>(ctx: Context, who: Who, request: FastifyRequest): Answer | undefined {
   const text = ctx.db
-    .prepare<[number, string, number], string>(
-      'select answer from answered where account_id = ? and number = ? and at > ?',
+    .prepare<[string, number, number, number], string>(
+      `select answer from answered where number = ? and at > ?
+         and account_id in (select ? union select account_id from member where farm_id = ?)`,
     )
     .pluck()
-    .get(who.account, numberOf(request), ctx.now() - KEPT_MS)
+    .get(numberOf(request), ctx.now() - KEPT_MS, who.account, who.farm)
   return text === undefined ? undefined : { ...JSON.parse(text), repeated: true }
 }
 
