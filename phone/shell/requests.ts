@@ -53,12 +53,17 @@ const account = () => localStorage.getItem('lastUser') ?? ''
  * however often and late it comes, so an equal entry goes under the same one. They outlive the app.
  */
 const UNHEARD = 'unheardEntries'
-const unheard = new Map<string, string>(JSON.parse(localStorage.getItem(UNHEARD) ?? '[]'))
 const MOST_KEPT = 20
+const unheard = new Map<string, string>()
+try {
+  for (const [entry, number] of JSON.parse(localStorage.getItem(UNHEARD) ?? '[]')) unheard.set(entry, number)
+} catch {
+  // Whatever it is, the app starts.
+}
 function note(entry: string, number?: string) {
   if (number) unheard.set(entry, number)
   else unheard.delete(entry)
-  const own = [...unheard].filter(([entry]) => entry.startsWith(account()))
+  const own = [...unheard].filter(([entry]) => entry.startsWith(`${account()} `))
   try {
     localStorage.setItem(UNHEARD, JSON.stringify(own.slice(-MOST_KEPT)))
   } catch {
