@@ -66,10 +66,13 @@ const NO_ADDRESS: Receiver = {
   memberId: 0,
   theDefault: false,
 }
-export const defaultAddress = (ctx: Context, who: Who) =>
-  book(ctx, who)
-    .filter(row => row.is_default)
-    .map(shown)[0] ?? NO_ADDRESS
+/** Where an order goes unless another one is chosen: the default address, else the first, in the farm's present area. */
+export function defaultAddress(ctx: Context, who: Who) {
+  const area = manageArea(ctx, who)
+  const usable = book(ctx, who).filter(row => row.area_id === area.id)
+  const row = usable.find(row => row.is_default) ?? usable[0]
+  return row ? shown(row) : NO_ADDRESS
+}
 
 /** The form's own rules, in its words. */
 const rules: [field: 'consignee' | 'phone' | 'address' | 'zipCode', rule: RegExp, problem: string][] = [

@@ -1,3 +1,4 @@
+/** What an order costs, with its reductions, gifts and points, and how it is placed. */
 import { randomInt } from 'node:crypto'
 import type { Taken } from '@contract/action'
 import * as asked from '@contract/mall'
@@ -12,7 +13,7 @@ import { pictureAddress } from '../pictures/store'
 import { ORDER_EXPIRES_MS, pointsOf } from '../points/movements'
 import { addressOf, defaultAddress, manageArea } from './addresses'
 import { dealOfGoods, dealStatus, firstPicture, store, type Deal, type Gift } from './deals'
-import { wholeCents } from './money'
+import { wholeCents } from './cents'
 
 const YUAN_A_POINT = 0.01
 /** Points are taken by the hundred. */

@@ -73,9 +73,11 @@ export function dealStatus({ begins_at, ends_at, stock, taken, lower_limit }: De
 }
 
 const ROUND_MS = 30 * 86_400_000
-/** A group buy goes on in rounds of thirty days until its offer ends. */
-export const endOfRound = ({ begins_at, ends_at }: Deal, now: number) =>
-  Math.min(begins_at + (Math.floor((now - begins_at) / ROUND_MS) + 1) * ROUND_MS, ends_at)
+/** A group buy goes on in rounds of thirty days until its offer ends. Before it begins, this is the end of its first. */
+export function endOfRound({ begins_at, ends_at }: Deal, now: number) {
+  const rounds = Math.floor(Math.max(now - begins_at, 0) / ROUND_MS) + 1
+  return Math.min(begins_at + rounds * ROUND_MS, ends_at)
+}
 
 const namesIn = (pictures: string) => JSON.parse(pictures) as string[]
 export const picturesOf = (ctx: Context, pictures: string) =>

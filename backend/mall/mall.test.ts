@@ -104,6 +104,9 @@ it('a group buy ends within a month, and goes on in the next one', async () => {
   expect(await daysLeft()).toBe(1)
   mall.setDay('2026-07-16')
   expect(await daysLeft()).toBe(29)
+  const inTwoDays = mall.ctx.now() + 2 * 86_400_000
+  mall.ctx.db.prepare('update deal set begins_at = ?').run(inTwoDays)
+  expect(await daysLeft()).toBe(32)
 })
 
 it('others read what was bought of late, without the number of whoever bought it', async () => {
@@ -196,6 +199,21 @@ it('there is one default address, at most five in all, and only whole ones', asy
   const last = (await mall.addressBook()).at(-1)
   await mall.post(`/api/receiver/update/${last.id}`)
   expect(await defaults()).toEqual(['甲'])
+})
+
+it('after the farm has moved, and moved back, an order goes to an address where it is now', async () => {
+  const mall = shop()
+  const receiver = async () => (await mall.preview('S1001', 2)).data.receiver.consignee
+  const moveTo = (region: string) => mall.ctx.db.prepare('update farm set region = ?').run(region)
+  const { region } = mall.ctx.db.prepare('select region from farm').get() as { region: string }
+  await mall.saveAddress({ consignee: '旧' })
+  moveTo('110101')
+  await mall.saveAddress({ consignee: '新', theDefault: 'false' })
+  expect(await receiver()).toBe('新')
+  await mall.saveAddress({ consignee: '新默认' })
+  expect(await receiver()).toBe('新默认')
+  moveTo(region)
+  expect(await receiver()).toBe('旧')
 })
 
 it('an address that is set to and fro, or sent twice, ends as it was sent last', async () => {

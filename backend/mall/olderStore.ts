@@ -9,7 +9,7 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { firstPicture, picturesOf } from './deals'
-import { wholeCents } from './money'
+import { wholeCents } from './cents'
 
 const Pay = { Wallet: 1, Messenger: 2, OnDelivery: 3 } as const
 const MOST = 999

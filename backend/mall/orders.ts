@@ -11,7 +11,7 @@ import { pictureAddress } from '../pictures/store'
 import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
 import type { Line } from './checkout'
 import { store } from './deals'
-import { wholeCents } from './money'
+import { wholeCents } from './cents'
 import { orderState, SHIPPING_MS, type OrderTimes } from './orderState'
 
 export interface OrderRow extends OrderTimes {
