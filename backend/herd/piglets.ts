@@ -222,6 +222,14 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   addEvent(ctx, who, { kind: 'wean', day, sow_id: sow.id, litter_id, stage, house_id, qty: weaned, weight })
 }
 
+const lastFostering = (ctx: Context, { id }: LitterNow) =>
+  ctx.db
+    .prepare<[number, number], string | null>(
+      "select max(day) from event where (litter_id = ? or to_id = ?) and kind = 'foster' and void = 0",
+    )
+    .pluck()
+    .get(id, id)
+
 function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changePigWeaningData>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const weaning = ctx.db
@@ -242,7 +250,8 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
     )
     .pluck()
     .get(litter.id)
-  if (day < litter.born_on || (moved && day > moved)) refuse(OTHER_RECORDS)
+  const earliest = lastFostering(ctx, litter) ?? litter.born_on
+  if (day < earliest || (moved && day > moved)) refuse(OTHER_RECORDS)
   const weight = kilos(form.weight)
   ctx.db.prepare('update event set day = ?, weight = ? where id = ?').run(day, weight, sow.basis)
 }

@@ -359,6 +359,8 @@ it('a litter that grew by fostering is weaned whole, and known by the tag that i
   const fostering = { fromPigId: giver, toPigId: taker, boardQty: 16, reason: '', boardDate: TODAY }
   await farm.does('addBoardRec', fostering)
   await farm.does('addWeaningRec', { pigId: taker, weaningDate: TODAY, count: 36, totalWeight: 250 })
+  const earlier = { pigId: taker, weaningDate: addDays(TODAY, -1), weight: 250 }
+  expect(await farm.ep('changePigWeaningData', earlier)).toMatchObject({ msg: '日期与其他记录不符' })
   await farm.register('adjustEarTag', { pigId: taker, newEarTag1: 'F7', newEarTag2: 'nil' })
   const { result } = await farm.records('getWeaningRec_v2', { yearMonth: '2026-06' })
   expect(result).toMatchObject([{ nestCode: 'F7-1', weaningQty: 36 }])

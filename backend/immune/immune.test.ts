@@ -343,6 +343,9 @@ it('an immunisation outside the plan is recorded with its sows or heads', async 
     objType: LITTERS,
     objIds: [litter('B1', '2026-06-01', 11).id],
   })
+  const unborn = [litter('B2', '2026-06-11', 9).id]
+  const early = { ...shot, objType: LITTERS, objIds: unborn }
+  expect(await ask('v1/addUnplannedImmune', early)).toBe('日期与其他记录不符')
   await ask('v1/addUnplannedImmune', { ...shot, objType: NURSERY, objIds: [], objCount: '25' })
   const [record] = await ask('v1/getImmuneRecList/1')
   expect(record).toMatchObject({

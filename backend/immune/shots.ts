@@ -4,7 +4,7 @@ import type { Context } from '../core/context'
 import { daysBetween, isDay } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
-import { checkDay, whole } from '../herd/checks'
+import { OTHER_RECORDS, checkDay, whole } from '../herd/checks'
 import { litters } from '../model/litters'
 import { herd } from '../model/sows'
 import { mustVaccine } from './vaccines'
@@ -140,26 +140,28 @@ export function addUnplanned(ctx: Context, who: Who, sent: Unplanned) {
   const vaccine = mustVaccine(ctx, who.farm, sent.vaccineId)
   const kind = sent.objType ?? 0
   if (kind < PigKind.Sow || kind > PigKind.Fattening) refuse('请选择免疫类型')
-  let objects: ShotObject[] = []
+  let objects: (ShotObject & { born_on: string | null })[] = []
   let given: number
   if (kind === PigKind.Sow || kind === PigKind.Piglet) {
     const named = new Set(sent.objIds)
-    const heads: [id: number, heads: number][] =
+    const animals =
       kind === PigKind.Sow
-        ? herd(ctx, who.farm).map(sow => [sow.id, 1])
-        : litters(ctx, who.farm, { live: true }).map(litter => [litter.id, litter.live])
-    objects = heads
-      .filter(([id]) => named.has(id))
-      .map(([id, heads]) => ({ id, heads, basis: 0, given: true }))
+        ? herd(ctx, who.farm).map(({ id, born_on }) => ({ id, born_on, live: 1 }))
+        : litters(ctx, who.farm, { live: true })
+    objects = animals
+      .filter(({ id }) => named.has(id))
+      .map(({ id, born_on, live }) => ({ id, born_on, heads: live, basis: 0, given: true }))
     if (!objects.length || objects.length < named.size) refuse('请完善免疫对象')
     given = headsOf(objects)
   } else given = whole(sent.objCount, 1, 999_999)
   if (sent.dose === null || sent.dose <= 0) refuse('请填写正确的剂量')
+  const day = checkDay(ctx, sent.immuneDate)
+  if (objects.some(({ born_on }) => born_on && day < born_on)) refuse(OTHER_RECORDS)
   const shot = {
     plan_id: null,
     vaccine: vaccine.vaccineName,
     kind,
-    day: checkDay(ctx, sent.immuneDate),
+    day,
     plan_day: null,
     dose: sent.dose,
     operator: sent.operatorName,
