@@ -9,32 +9,42 @@ export function useCart(goodsIds: string) {
   const lines = ref<CartLine[]>([])
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
 
+  /** Steps go out one after another, so the last one holds, and its answer alone is shown. */
+  let last: Promise<unknown> = Promise.resolve()
+  let steps = 0
+
   async function load() {
     if (state.value === 'failed') state.value = 'loading'
-    const answer = await wanted(cart.GetRemoteShoppingCart, goodsIds)
+    let answer, known
+    do {
+      await last
+      known = steps
+      answer = await wanted(cart.GetRemoteShoppingCart, goodsIds)
+    } while (known < steps)
     state.value = answer ? 'ready' : 'failed'
     if (answer) lines.value = answer.data
   }
   /**
-   * At quantity 0 the cart loses the goods, and their line stays to be typed on. Steps go out one after another, so the
-   * last one holds.
+   * At quantity 0 the cart loses the goods, and their line stays to be typed on. An order has taken others out of it
+   * too: those keep their number.
    */
-  let last: Promise<unknown> = Promise.resolve()
   function change(changes: { goodsId: number; qty: number }[]) {
-    for (const { goodsId, qty } of changes)
-      lines.value = lines.value.map(line => (line.goodsId === goodsId ? { ...line, qty } : line))
+    const step = ++steps
+    const show = (known: { goodsId: number; qty: number }[]) =>
+      void (lines.value = lines.value.map(line => ({
+        ...line,
+        ...known.find(({ goodsId }) => goodsId === line.goodsId),
+      })))
+    show(changes)
     last = last.then(async () => {
       const answer = await wanted(cart.EditRemoteShopCart, changes)
-      if (!answer) return load()
-      lines.value = lines.value.map(
-        line => answer.data.find(({ goodsId }) => goodsId === line.goodsId) ?? { ...line, qty: 0 },
-      )
+      if (!answer) void load()
+      else if (step === steps) show([...answer.data, ...changes.map(({ goodsId }) => ({ goodsId, qty: 0 }))])
     })
-    return last
   }
   function remove(goodsIds: number[]) {
     lines.value = lines.value.filter(({ goodsId }) => !goodsIds.includes(goodsId))
-    return change(goodsIds.map(goodsId => ({ goodsId, qty: 0 })))
+    change(goodsIds.map(goodsId => ({ goodsId, qty: 0 })))
   }
   const count = computed(() => lines.value.reduce((sum, { qty }) => sum + qty, 0))
   const money = computed(() => lines.value.reduce((sum, { qty, price }) => sum + qty * price, 0).toFixed(2))
