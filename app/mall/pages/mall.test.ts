@@ -436,30 +436,34 @@ it('goods that could not be loaded are asked for again', async () => {
   await sees('市场价￥12')
 })
 
-it('an offer that begins while its page is open can be bought, also from a mall whose clock is behind', async () => {
-  vi.useFakeTimers()
-  onTestFinished(() => void vi.useRealTimers())
-  handOver('groupBuy_content', { sn: 'S1', activityType: 'with_gift', activityInfo: {} })
-  const startDate = Date.now() + 5500
-  farm(({ action }) => {
-    const fullPresentStatus = Date.now() < startDate + 4000 ? 'ONLINE' : 'INPROGRESS'
-    return {
-      data: {
-        obj:
-          action === 'S1'
-            ? { ...goods, fullPresentId: 4 }
-            : { ...deal, gifts: [], startDate, fullPresentStatus },
-      },
-    }
-  })
-  open(good_detail_content)
-  await sees('距开始0天00小时00分0')
-  await vi.waitFor(() => {
-    vi.advanceTimersByTime(1000)
-    expect(text()).not.toContain('活动未开始')
-  }, 5000)
-  expect(text()).not.toContain('距开始')
-})
+it.each([
+  ['behind', 'with_gift', 5500, 4000],
+  ['behind, and by the phone’s it has begun already', 'with_gift', -4000, 9500],
+  ['right, though a group buy names no beginning', 'group_on', 5500, 0],
+])(
+  'an offer that begins can be bought on its open page: the mall’s clock is %s',
+  async (_, activityType, start, late) => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    handOver('groupBuy_content', { sn: 'S1', activityType, activityInfo: {} })
+    const startDate = Date.now() + start
+    farm(({ action }) => {
+      const state = Date.now() < startDate + late ? 'ONLINE' : 'INPROGRESS'
+      const offer =
+        activityType === 'group_on'
+          ? { ...deal, grouponStatus: state }
+          : { ...deal, gifts: [], startDate, fullPresentStatus: state }
+      return { data: { obj: action === 'S1' ? { ...goods, fullPresentId: 4 } : offer } }
+    })
+    open(good_detail_content)
+    await sees(activityType === 'with_gift' && start > 0 ? '距开始0天00小时00分0' : '活动未开始')
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(1000)
+      expect(text()).not.toContain('活动未开始')
+    }, 5000)
+    expect(text()).not.toContain('距开始')
+  },
+)
 
 it('comments are read on page by page, and stay when the page loads again', async () => {
   const all = Array.from({ length: 12 }, (_, at) => ({
