@@ -6,6 +6,7 @@ import { expect, test, type Phone } from './system'
  * "/" stands between a window and its page, where the names differ.
  */
 type Way = [window: string, taps: string[], text: string]
+const toOrder = ['示例哺乳母猪料', '示例哺乳母猪料', '立即购买']
 const ways: Record<string, Way[]> = {
   tabs: [
     ['QX_index_main', [], '示例回复'],
@@ -47,6 +48,10 @@ const ways: Record<string, Way[]> = {
     ['dialogueList', [], '在这里留言'],
     ['dialogueList', ['在这里留言'], '在这里留言'],
   ],
+  buying: [
+    ['orderList/QX_mall/groupBuy/page/orderList', toOrder, '示例'],
+    ['orderList/QX_mall/groupBuy/page/orderList', [...toOrder, '张三'], '张三'],
+  ],
   mall: [
     ['orderList/QX_mall/groupBuy/page/orderList', [], '示例'],
     ['orderList/QX_mall/groupBuy/page/orderList', ['示例教槽料'], '示例'],
@@ -73,7 +78,7 @@ async function seen(phone: Phone) {
       .on(name)
       .locator('body')
       .evaluate(body => [
-        (body as HTMLElement).innerText.replace(/\d+:\d+:\d+|\d+秒|[\d.]+%/g, ''),
+        (body as HTMLElement).innerText.replace(/\d+:\d+:\d+|\d+分|\d+秒|[\d.]+%/g, ''),
         ...[body.parentElement!, ...body.querySelectorAll('*')]
           .map(({ scrollTop }) => scrollTop)
           .filter(Boolean),

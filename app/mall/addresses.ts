@@ -29,14 +29,19 @@ export function useAddressBook() {
   const service = new bizQXMall()
   const area = ref<ManageArea | null>(null)
   const addresses = ref<Receiver[]>([])
+  /** For the first time. */
   const loading = ref(false)
   const { problem, heard } = useProblem()
   const busy = ref(false)
 
+  let asked = 0
   async function load() {
-    loading.value = true
-    const answer = heard(await ask(service.getAddressList, {}))
+    const mine = ++asked
+    loading.value = !area.value
+    const reply = await ask(service.getAddressList, {})
+    if (mine !== asked) return
     loading.value = false
+    const answer = heard(reply)
     if (!answer) return
     area.value = answer.data.manageArea
     addresses.value = answer.data.receiverList
@@ -77,8 +82,10 @@ export function useAddressBook() {
       if (await change(() => ask(service.updateAddress, { updatedAddress }))) await load()
     },
     async remove({ id }: Receiver) {
-      if (await change(() => ask(service.deleteAddress, { receiverId: id })))
-        addresses.value = addresses.value.filter(address => address.id !== id)
+      if (!(await change(() => ask(service.deleteAddress, { receiverId: id })))) return
+      addresses.value = addresses.value.filter(address => address.id !== id)
+      // Another one may be the default now.
+      await load()
     },
   }
 }
