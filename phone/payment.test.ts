@@ -5,6 +5,7 @@ import type { OutsideApp } from './outside'
 /** The button that the user presses on the other app's screen, and what that screen said. */
 const user = vi.hoisted(() => ({ presses: '', saw: '' }))
 vi.mock('./link', () => ({
+  hasPhone: () => false,
   ask: async (_name: string, { title, buttons }: OutsideApp) => {
     user.saw = title
     return buttons.findIndex(button => button.text === user.presses)
@@ -28,14 +29,16 @@ interface Sent {
 let sent: Sent[] = []
 function backEnd(answer: (request: Sent) => unknown) {
   sent = []
-  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+  const fetch = async (address: string, { body }: RequestInit) => {
     const request = { address, ...(body && { body: JSON.parse(String(body)) }) }
     sent.push(request)
     return Response.json(answer(request))
-  })
+  }
+  vi.stubGlobal('window', { fetch })
 }
 beforeEach(() => {
   vi.stubGlobal('location', { origin: 'http://app' })
+  vi.stubGlobal('localStorage', { getItem: () => 'session' })
   kept.clear()
   messenger.registerApp('wx0000000000000000')
 })

@@ -11,4 +11,6 @@ export const yuan = (amount: number | string) => `¥${Number(amount).toFixed(2)}
 
 /** The provider tells the shop before the app hears of the payment, so that its lists show the order as paid. */
 export const reportPayment = (signedOrder: string) =>
-  askProvider('/pay/notify', { payInfo: signedOrder } satisfies Input<typeof payNotify>)
+  askProvider('/pay/notify', { payInfo: signedOrder } satisfies Input<typeof payNotify>, {
+    token: localStorage.getItem('mytoken') ?? '',
+  })

@@ -1,4 +1,6 @@
 /** The back-end answers for outside providers, such as the one that knows the messenger's users or takes payments. */
+import { send } from './http'
+
 const { VITE_PROVIDERS: BASE = '' } = import.meta.env as Record<string, string | undefined>
 
 export interface ProviderAnswer {
@@ -6,16 +8,15 @@ export interface ProviderAnswer {
   msg?: string
 }
 
-/** Reaches its server even when the page closes at once. Without an answer it says why in `msg`. */
+/**
+ * What is sent with a session reaches its server also when the page closes at once, and other pages then load again.
+ * Without an answer it says why in `msg`.
+ */
 export async function askProvider<A>(path: string, body?: unknown, headers: Record<string, string> = {}) {
   const address = /^https?:/.test(path) ? path : BASE + path
   try {
-    const answer = await fetch(address, {
-      ...(body !== undefined && { method: 'POST', body: JSON.stringify(body) }),
-      headers: { ...(body !== undefined && { 'content-type': 'application/json' }), ...headers },
-      keepalive: true,
-    })
-    return (await answer.json()) as ProviderAnswer & Partial<A>
+    const text = await send({ method: body === undefined ? 'GET' : 'POST', address, headers, body })
+    return JSON.parse(text) as ProviderAnswer & Partial<A>
   } catch {
     return { result: 0, msg: '网络连接异常' } as ProviderAnswer & Partial<A>
   }

@@ -88,6 +88,33 @@ test('an order that waits is paid from the list, and one that has arrived is rec
   await expect(list.locator('article')).toHaveCount(1)
 })
 
+test('an order is shown as paid also when its payment was left before the mall had heard of it', async ({
+  phone,
+}) => {
+  await phone.signIn('13800000001')
+  await phone.tab('我的')
+  await phone.on('QX_index_main/QX_me_content').getByText('我的订单').click()
+  const list = phone.on('orderList/content')
+  await list.locator('article').filter({ hasText: '示例哺乳母猪料' }).first().click()
+  await phone.on('orderDetails/content').locator('.line').first().click()
+  await phone.on('good_detail/content').getByRole('button', { name: '立即购买' }).click()
+  await phone.on('orderConfirm/content').getByRole('button', { name: '去付款' }).click()
+  await phone.on('pay/content').getByText('支付宝').click()
+  let goOn = () => {}
+  const left = new Promise<void>(resolve => (goOn = resolve))
+  await phone.page.route('**/pay/notify', async route => {
+    await left
+    await route.continue()
+  })
+  await phone.page.getByRole('button', { name: '确认付款' }).click()
+  await phone.leave('pay')
+  await phone.leave('good_detail')
+  const newest = list.locator('article').first()
+  await expect(newest.getByText('待付款')).toBeVisible()
+  goOn()
+  await expect(newest.getByText('待发货')).toBeVisible()
+})
+
 test("from the mall's shelf to its goods, and the list of all offers", async ({ phone }) => {
   await phone.signIn('13800000003')
   await phone.openWindow('goodsShelf')

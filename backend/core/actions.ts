@@ -76,8 +76,8 @@ export function actions(app: FastifyInstance, ctx: Context) {
 
   return {
     /** Needs no log-in, and ignores one. */
-    open<A extends Action>(action: A, handler: Handler<A>) {
-      route(action, (input, request) => handler(input(), NO_ONE, request), { bodyLimit: 16_384 })
+    open<A extends Action>(action: A, handler: Handler<A>, changes?: 'own') {
+      route(action, (input, request) => handler(input(), NO_ONE, request), { bodyLimit: 16_384, changes })
     },
 
     /** Reads of a logged-in account. Without a farm `who.farm` is 0: its lists are empty, its figures 0. */

@@ -46,11 +46,15 @@ export const payments: Service = (on, ctx, app) => {
     return { data: { obj: way === 'WX' ? obj : JSON.stringify(obj) } }
   })
 
-  on.open(payNotify, ({ payInfo }) => {
-    const { orderNumber, amount, signature } = noticeIn(payInfo)
-    if (!isSigned(ctx, proof(orderNumber, amount), signature)) refuse(CANNOT)
-    pay(ctx, orderNumber)
-  })
+  on.open(
+    payNotify,
+    ({ payInfo }) => {
+      const { orderNumber, amount, signature } = noticeIn(payInfo)
+      if (!isSigned(ctx, proof(orderNumber, amount), signature)) refuse(CANNOT)
+      pay(ctx, orderNumber)
+    },
+    'own',
+  )
 
   // A friend pays on a page that his messenger opens. The link holds the order's number, the page its amount.
   const FRIENDS_PAGE = '/wechat/weixin.html'
