@@ -51,17 +51,18 @@ it('shows no card twice when a new one at the head has pushed the others on', as
   expect(list.rows.value).toEqual(['a', 'b, liked', 'c', 'd'])
 })
 
-it('gives a fresh copy of its last page to whoever looks on at the end', async () => {
+it('shows whoever looks on at the end what has changed and what has come, at the head too', async () => {
   const { list, asked } = listOf({ endAgain: true, keyOf: row => row[0] })
-  await asked[0].answer(['a', 'b'])
+  await asked[0].answer(['b', 'c'])
   void list.more()
-  await asked[1].answer(['c'])
+  await asked[1].answer(['d'])
   void list.more()
   await asked[2].answer(null)
+  expect(list.rows.value).toEqual(['b', 'c', 'd'])
   void list.more()
-  await asked[3].answer(['b', 'c, closed'])
-  expect(asked.map(({ page }) => page)).toEqual([0, 1, 1, 1])
-  expect(list.rows.value).toEqual(['a', 'b', 'c, closed'])
+  await asked[3].answer(['a', 'b'])
+  await asked[4].answer(['c', 'd, closed'])
+  expect(list.rows.value).toEqual(['a', 'b', 'c', 'd, closed'])
 })
 
 it('asks again for an empty page of a list that grows', async () => {

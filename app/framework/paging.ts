@@ -11,7 +11,7 @@ interface Source<Row> {
   isLast?(page: number, rows: Row[]): boolean
   /** New rows may come at any time: the list never ends, and a page that was empty is asked for again. */
   grows?: boolean
-  /** Whoever looks on at the end gets a fresh copy of the last page, as others may have changed it. */
+  /** Whoever looks on at the end gets fresh copies of all rows, as others may have changed or added some. */
   endAgain?: boolean
   /** Rows added at the head push others on to the next page; by their keys those aren't shown twice. */
   keyOf?(row: Row): unknown
@@ -36,21 +36,20 @@ export function usePages<Row>({
   let underWay: Promise<void> | undefined
   let renewals = 0
 
-  const ask = (page: number, again = false) => (underWay = take(page, again))
-  async function take(page: number, again: boolean) {
+  const ask = (page: number) => (underWay = take(page))
+  async function take(page: number) {
     // A late answer to an older question never mixes into the list, and a failed page is asked again.
     const mine = asked
     state.value = 'loading'
     const found = await load(page)
     if (mine !== asked) return
-    if (!found) return void (state.value = again ? 'done' : 'error')
-    if (page === first && !again) {
+    if (!found) return void (state.value = 'error')
+    if (page === first) {
       rows.value = found
       begun.value++
     } else {
-      const before = again ? rows.value.slice(0, (page - first) * size) : rows.value
-      const shown = new Set(before.map(keyOf))
-      rows.value = [...before, ...found.filter(row => !shown.has(keyOf(row)))]
+      const shown = new Set(rows.value.map(keyOf))
+      rows.value = [...rows.value, ...found.filter(row => !shown.has(keyOf(row)))]
     }
     noteEnd(page, found)
   }
@@ -97,7 +96,7 @@ export function usePages<Row>({
     },
     more: async () => {
       if (state.value === 'idle' || state.value === 'error') await ask(next)
-      else if (state.value === 'done' && endAgain) await ask(next - 1, true)
+      else if (state.value === 'done' && endAgain) await renew()
     },
     /** A new row at the head. */
     add: (row: Row) => void (rows.value = [row, ...rows.value]),
