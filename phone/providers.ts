@@ -8,6 +8,10 @@ export interface ProviderAnswer {
   msg?: string
 }
 
+/** Never for another host. */
+export const ownSession = (): Record<string, string> =>
+  BASE ? {} : { token: localStorage.getItem('mytoken') ?? '' }
+
 /**
  * What is sent with a session reaches its server also when the page closes at once, and other pages then load again.
  * Without an answer it says why in `msg`.
