@@ -11,6 +11,8 @@ const appVersion = version
   .split('.')
   .map((part: string, place: number) => part.padStart([2, 2, 4][place], '0'))
   .join('.')
+/** Another one for each build; their order is that of the alphabet. */
+const build = Date.now().toString(36)
 const page = (name: string) => fileURLToPath(new URL(name, import.meta.url))
 
 /** Pages that are asked for by their own address, as the built system's server does it. */
@@ -48,13 +50,21 @@ const olderBrowsers: Plugin = {
   },
 }
 
+/** Phones that have the app open look here whether there is a newer one. */
+const nameOfBuild: Plugin = {
+  name: 'name-of-build',
+  generateBundle() {
+    this.emitFile({ type: 'asset', fileName: 'build.txt', source: build })
+  },
+}
+
 // The back-end's own build reads the same aliases from this file: `vite build --ssr backend/main.ts`.
 export default defineConfig(({ isSsrBuild }) => ({
-  plugins: [vue(), lonePages, olderBrowsers],
+  plugins: [vue(), lonePages, olderBrowsers, ...(isSsrBuild ? [] : [nameOfBuild])],
   resolve: { alias, dedupe: ['vue'] },
   define: {
     __APP_VERSION__: JSON.stringify(appVersion),
-    __BUILD__: JSON.stringify(Date.now().toString(36)),
+    __BUILD__: JSON.stringify(build),
   },
   // The back-end starts faster as one file than with its packages' hundreds.
   ssr: { noExternal: true },

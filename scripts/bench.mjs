@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { findChromium } from './chromium.mjs'
 import { root, setUp } from './setup.mjs'
 
-setUp()
+await setUp()
 const CHROMIUM = findChromium()
 // Large farms are written here, and go also when the run is cut off.
 const folder = mkdtempSync(join(tmpdir(), 'bench-'))

@@ -4,7 +4,7 @@ import { connect, createServer as createPipe } from 'node:net'
 import { createServer } from 'vite'
 import { root, setUp } from './setup.mjs'
 
-setUp({ built: false })
+await setUp({ built: false })
 const port = Number(process.env.PORT || 8300)
 const backPort = port + 20
 const env = {

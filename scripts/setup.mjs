@@ -1,13 +1,26 @@
-// All that a fresh machine needs before the system can run: packages, and a build of what changed.
+// All that a fresh machine needs before the system can run: packages, and a build of what changed. Both are made aside,
+// in .setup/next, and put in place once everything is there: until then the version before can run.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 export const dataFile = resolve(root, process.env.DATA_FILE || 'farm.db')
 const marks = join(root, '.setup')
+const next = join(marks, 'next')
 
 const unwritable = `This user can't write into ${root}.`
 /** What the output of a failed command speaks of, and what helps. */
@@ -35,7 +48,7 @@ export function fail(...lines) {
 
 function failed(output, otherwise) {
   const [, cause] = causes.find(([words]) => words.test(output)) ?? []
-  fail(output.split('\n').slice(-25).join('\n'), cause ?? otherwise)
+  throw new Error([...output.split('\n').slice(-25), cause ?? otherwise].join('\n'))
 }
 
 /** Runs a command and shows its output only when it fails. */
@@ -48,13 +61,9 @@ export function quietly(command, args, options = {}) {
 }
 
 const read = (...path) => (existsSync(join(root, ...path)) ? readFileSync(join(root, ...path), 'utf8') : '')
-function mark(name, state) {
-  try {
-    mkdirSync(marks, { recursive: true })
-    writeFileSync(join(marks, name), state)
-  } catch (error) {
-    failed(error.message, unwritable)
-  }
+export const mark = (name, state) => {
+  mkdirSync(marks, { recursive: true })
+  writeFileSync(join(marks, name), state)
 }
 
 // Ready-made for Node.js 22 and later, else compiled here.
@@ -62,8 +71,8 @@ const isCompiled = parseInt(process.versions.node) < 22
 export const database = isCompiled ? 'better-sqlite3' : 'better-sqlite3-13'
 
 /** npm notes what it has installed; a run that was cut off leaves no such note. */
-function isInstalled() {
-  const there = JSON.parse(read('node_modules/.package-lock.json') || '{"packages":{}}').packages
+function isInstalled(folder = '') {
+  const there = JSON.parse(read(folder, 'node_modules/.package-lock.json') || '{"packages":{}}').packages
   const wanted = Object.entries(JSON.parse(read('package-lock.json')).packages)
   return wanted.every(
     ([path, { version, optional }]) =>
@@ -71,39 +80,39 @@ function isInstalled() {
   )
 }
 
-/** In a process of its own, which a package that doesn't fit this Node.js would end. */
-const openEmptyDatabase = () =>
-  quietly(process.execPath, ['-e', `new (require('${database}'))(':memory:').exec('create table sow (id)')`])
-
 /** npm would go on installing after ctrl-C, and be in the way of the next start. */
 const INSTALL = "npm ci --no-audit --no-fund --ignore-scripts & trap 'kill -KILL $!' INT TERM; wait $!"
 
-function install() {
-  if (!isInstalled()) {
-    console.log('Installing packages ...')
-    mark('node', '')
-    const { ok, output } = quietly('sh', ['-c', INSTALL])
-    if (!ok) failed(output, 'The packages could not be installed.')
-  }
-  if (read('.setup/node') === process.version) return
-  if (isCompiled && !openEmptyDatabase().ok) {
+function fetchPackages() {
+  console.log('Installing packages ...')
+  for (const name of ['package.json', 'package-lock.json', '.npmrc'])
+    if (existsSync(join(root, name))) cpSync(join(root, name), join(next, name))
+  const { ok, output } = quietly('sh', ['-c', INSTALL], { cwd: next })
+  if (!ok || !isInstalled('.setup/next')) failed(output, 'The packages could not be installed.')
+}
+
+function checkDatabase(cwd) {
+  // In a process of its own, which a package that doesn't fit this Node.js would end.
+  const openEmpty = () =>
+    quietly(
+      process.execPath,
+      ['-e', `new (require('${database}'))(':memory:').exec('create table sow (id)')`],
+      { cwd },
+    )
+  if (isCompiled && !openEmpty().ok) {
     console.log('Compiling the database package (a few minutes) ...')
-    const { ok, output } = quietly('npm', ['rebuild', database])
+    const { ok, output } = quietly('npm', ['rebuild', database], { cwd })
     if (!ok) failed(output, 'The database package could not be compiled.')
   }
-  const { ok, output } = openEmptyDatabase()
+  const { ok, output } = openEmpty()
   if (!ok) failed(output, `The database package ${database} does not run on this machine.`)
   mark('node', process.version)
 }
 
-const sources = ['app', 'phone', 'contract', 'backend', 'public', 'index.html', 'frame.html', 'package.json']
-const configs = [
-  'vite.config.ts',
-  'vitest.config.ts',
-  'tsconfig.json',
-  'scripts/browsers.mjs',
-  'scripts/build.mjs',
-  'scripts/compress.mjs',
+const sources = [
+  ...['app', 'phone', 'contract', 'backend', 'public', 'index.html', 'frame.html', 'package.json'],
+  ...['vite.config.ts', 'vitest.config.ts', 'tsconfig.json'],
+  ...['scripts/browsers.mjs', 'scripts/build.mjs', 'scripts/compress.mjs'],
 ]
 
 function stateOf(path) {
@@ -124,21 +133,83 @@ const builtIn = () =>
     .sort()
     .join('\n')
 
-function build() {
-  const state = createHash('sha256')
-    .update([...sources, ...configs].map(stateOf).join('') + builtIn())
+/** Of all that a build is made from. */
+const digest = () =>
+  createHash('sha256')
+    .update(sources.map(stateOf).join('') + builtIn())
     .digest('hex')
-  if (existsSync(join(root, 'dist/main.js')) && read('.setup/built') === state) return
+
+function build() {
   console.log('Building the app ...')
-  const { ok, output } = quietly(process.execPath, ['scripts/build.mjs'])
+  const state = digest()
+  for (const path of sources) cpSync(join(root, path), join(next, path), { recursive: true })
+  const { ok, output } = quietly(process.execPath, ['scripts/build.mjs'], { cwd: next })
   if (!ok) failed(output, 'The app could not be built.')
-  mark('built', state)
+  writeFileSync(join(next, 'dist/state'), state)
 }
 
-export function setUp({ built = true } = {}) {
+const isChecked = () => read('.setup/node') === process.version
+const isBuilt = () => existsSync(join(root, 'dist/main.js')) && read('dist/state') === digest()
+export const isReady = () => isInstalled() && isChecked() && isBuilt()
+/** Whether there is a version that can run while the next one is made. */
+export const hasOlder = () => isChecked() && existsSync(join(root, 'dist/main.js'))
+
+/** Makes what is missing. What is in use stays as it is. */
+export function prepare({ built = true } = {}) {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
-    fail(`Node.js 20.19 or later is needed; this is ${process.versions.node}.`)
-  install()
-  if (built) build()
+    throw new Error(`Node.js 20.19 or later is needed; this is ${process.versions.node}.`)
+  try {
+    rmSync(next, { recursive: true, force: true })
+    mkdirSync(next, { recursive: true })
+    const installed = isInstalled()
+    if (!installed) fetchPackages()
+    if (!installed || !isChecked()) checkDatabase(installed ? root : next)
+    if (built && !isBuilt()) build()
+  } catch (error) {
+    if (error.code) failed(error.message, `${next} could not be written.`)
+    throw error
+  }
+}
+
+/** Phones that have an older version open go on with it: so many stay. */
+const OLDER = 10
+/** Each under the name that its phones ask for. */
+function keepOlder() {
+  const older = join(next, 'dist/older')
+  if (existsSync(join(root, 'dist/older'))) renameSync(join(root, 'dist/older'), older)
+  else mkdirSync(older)
+  const app = join(root, 'dist/app')
+  if (existsSync(app)) renameSync(app, join(older, buildOf(app)))
+  for (const build of readdirSync(older).sort().slice(0, -OLDER))
+    rmSync(join(older, build), { recursive: true })
+}
+function buildOf(app) {
+  if (existsSync(join(app, 'build.txt'))) return readFileSync(join(app, 'build.txt'), 'utf8')
+  // The first versions say it in their code alone.
+  const scripts = readdirSync(join(app, 'assets')).filter(name => /^index-.*\.js$/.test(name))
+  const code = scripts.map(name => readFileSync(join(app, 'assets', name), 'utf8')).join('')
+  return /frame\.html\?(\w+)/.exec(code)?.[1] ?? '0'
+}
+
+/** A matter of moments: what it replaces is deleted later, by `cleanUp`. */
+export function putInPlace() {
+  if (existsSync(join(next, 'dist'))) keepOlder()
+  for (const name of ['node_modules', 'dist']) {
+    if (!existsSync(join(next, name))) continue
+    if (existsSync(join(root, name))) renameSync(join(root, name), join(next, `former ${name}`))
+    renameSync(join(next, name), join(root, name))
+  }
+}
+export const cleanUp = () => rm(next, { recursive: true, force: true })
+
+/** For whoever has nothing running meanwhile. */
+export async function setUp(options) {
+  try {
+    prepare(options)
+    putInPlace()
+    await cleanUp()
+  } catch (error) {
+    fail(error.message)
+  }
 }

@@ -1,10 +1,43 @@
-// npm start: set-up where something changed, then the whole system.
+// npm start: the whole system. Where something changed, the version before runs until the new one is ready.
+import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { dataFile, fail, root, setUp } from './setup.mjs'
+import { cleanUp, dataFile, fail, hasOlder, isReady, prepare, putInPlace, root } from './setup.mjs'
 
 if (!existsSync(dirname(dataFile))) fail(`There is no folder for DATA_FILE: ${dataFile}`)
-setUp()
 // The same farm, from wherever it is started.
 process.chdir(root)
+
+if (!isReady()) {
+  const older = hasOlder() && startOlder()
+  try {
+    prepare()
+  } catch (error) {
+    if (!older) fail(error.message)
+    console.error(`\n${error.message}\n\nThe new version can't run yet; the one before goes on.\n`)
+    await endWith(older)
+  }
+  if (older) await stop(older)
+  putInPlace()
+}
 await import('../dist/main.js')
+await cleanUp()
+
+/** In a process of its own, which ends with this one. */
+function startOlder() {
+  const main =
+    "process.once('disconnect', () => process.kill(process.pid, 'SIGTERM')); import('./dist/main.js')"
+  return spawn(process.execPath, ['-e', main], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
+}
+
+function stop(older) {
+  const ended = new Promise(done => older.once('exit', done))
+  older.kill()
+  return ended
+}
+
+/** Whoever stops this process stops the older version. */
+async function endWith(older) {
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => older.kill(signal))
+  process.exit(await new Promise(done => older.once('exit', done)))
+}

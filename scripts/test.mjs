@@ -6,7 +6,7 @@ import { NEEDED, findChromium } from './chromium.mjs'
 import { root, setUp } from './setup.mjs'
 import { WEBKIT_NEEDED, installWebKit } from './webkit.mjs'
 
-setUp()
+await setUp()
 const chromium = findChromium()
 const webkit = installWebKit()
 

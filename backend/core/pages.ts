@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Context } from './context'
@@ -6,10 +7,24 @@ import { secondAddress } from './origins'
 
 const LASTING = 'public, max-age=31536000, immutable'
 
+/**
+ * The folders of the built app by the names of their builds, the present one first. A phone that has an older one open goes on
+ * with it: its pages couldn't talk to those of another build.
+ */
+export function buildsOf(appFolder: string) {
+  const name = join(appFolder, 'build.txt')
+  const older = join(appFolder, '../older')
+  return new Map([
+    [existsSync(name) ? readFileSync(name, 'utf8') : '', appFolder],
+    ...(existsSync(older) ? readdirSync(older) : []).map(build => [build, join(older, build)] as const),
+  ])
+}
+
 /** The built app, on both ports. */
 export function servePages(app: FastifyInstance, ctx: Context) {
   const { appFolder, publicUrl } = ctx.settings
   if (!appFolder || !existsSync(appFolder)) return
+  const builds = buildsOf(appFolder)
   const home = new URL(publicUrl)
   const isSecond = (request: FastifyRequest) => request.socket.localPort === ctx.settings.port + 1
 
@@ -23,7 +38,7 @@ export function servePages(app: FastifyInstance, ctx: Context) {
   })
 
   app.register(fastifyStatic, {
-    root: appFolder,
+    root: [...builds.values()],
     preCompressed: true,
     cacheControl: false,
     setHeaders(reply, file) {
@@ -35,13 +50,16 @@ export function servePages(app: FastifyInstance, ctx: Context) {
     },
   })
 
-  // The phone names the build when it asks for a frame: then windows open without a network too.
-  app.get('/frame.html', (request, reply) =>
-    reply.header('cache-control', request.url.includes('?') ? LASTING : 'no-cache').sendFile('frame.html'),
-  )
+  // The phone names its build when it asks for a frame: then windows open without a network too.
+  app.get('/frame.html', (request, reply) => {
+    const asked = builds.get(request.url.split('?')[1])
+    return reply
+      .header('cache-control', asked ? LASTING : 'no-cache')
+      .sendFile('frame.html', asked ?? appFolder)
+  })
   // The points pages and a goods are asked for by their own address; the frame finds the page by it.
   // Only there: such a page takes the session of its address into its store, which must not be the app's own.
   app.get('/:page(^(?:QX_\\w+|good_detail_content_S)\\.html$)', (request, reply) =>
-    isSecond(request) ? reply.sendFile('frame.html') : reply.callNotFound(),
+    isSecond(request) ? reply.sendFile('frame.html', appFolder) : reply.callNotFound(),
   )
 }

@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import type { Context } from './context'
+import { buildsOf } from './pages'
 
 /** Web addresses that the app was built with, as the policy names their hosts. */
 const builtIn = () =>
@@ -14,16 +15,17 @@ const builtIn = () =>
 function firstScript(appFolder: string) {
   const page = join(appFolder, 'index.html')
   const [, text] = (existsSync(page) && /<script>([^]+?)<\/script>/.exec(readFileSync(page, 'utf8'))) || []
-  return text ? ` 'sha256-${createHash('sha256').update(text).digest('base64')}'` : ''
+  return text ? [`'sha256-${createHash('sha256').update(text).digest('base64')}'`] : []
 }
 
 /** Every page says what it may load and whom it may ask, whatever somebody has managed to write into it. */
 export function restrictPages(app: FastifyInstance, { settings }: Context) {
   const home = new URL(settings.publicUrl).origin
   const hosts = ["'self'", home, ...new Set(builtIn())].join(' ')
+  const firstScripts = new Set([...buildsOf(settings.appFolder).values()].flatMap(firstScript))
   const policy = [
     "default-src 'none'",
-    `script-src 'self'${firstScript(settings.appFolder)}`,
+    ["script-src 'self'", ...firstScripts].join(' '),
     "style-src 'self' 'unsafe-inline'",
     `img-src ${hosts} data: blob:`,
     `connect-src ${hosts} blob:`,
