@@ -37,6 +37,8 @@ export function serveFrame(pages: Pages) {
   const side: FrameSide = {
     warmUp: () => pages.warmUp(),
     async prepare(opening) {
+      // The phone's document is of a build that the back-end has no longer, and its calls are others.
+      if (location.search !== `?${__BUILD__}`) window.parent.location.reload()
       here.window = opening.window
       here.popover = opening.popover
       loaded = await pages.load(opening.page, opening.from)

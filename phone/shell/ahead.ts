@@ -1,9 +1,12 @@
-/** Fetches all code of the app while nothing else goes on, so that no page has to ask for some after a tap. */
+import { messages } from './messages'
+import { allFrames } from './windows'
+
 interface Chunk {
   file: string
   css?: string[]
 }
 
+/** Fetches all code of the app while nothing else goes on, so that no page has to ask for some after a tap. */
 export async function fetchAhead() {
   if (import.meta.env.DEV) return
   const answer = await fetch('/pages.json').catch(() => null)
@@ -21,4 +24,26 @@ export async function fetchAhead() {
     if (files.length) whenQuiet(next)
   }
   whenQuiet(next)
+}
+
+/** The start window and the one above it, such as the home tab, and nothing is typed in. */
+function isQuiet() {
+  const frames = allFrames()
+  const isTyped = frames.some(({ element }) =>
+    [...(element.contentDocument?.querySelectorAll<HTMLInputElement>('input, textarea') ?? [])].some(
+      field => field.value !== field.defaultValue,
+    ),
+  )
+  return (
+    !isTyped && !messages.dialogs.length && new Set(frames.map(({ opening }) => opening.window)).size <= 2
+  )
+}
+
+/** The phone goes on with the build that it has open until nobody loses anything by a newer one. */
+export async function loadNewer() {
+  if (import.meta.env.DEV || !isQuiet()) return
+  const answer = await fetch('/build.txt', { cache: 'no-store' }).catch(() => null)
+  const build = answer?.ok ? await answer.text() : __BUILD__
+  // A network that first wants a log-in answers with a page of its own.
+  if (/^\w+$/.test(build) && build !== __BUILD__ && isQuiet()) location.reload()
 }

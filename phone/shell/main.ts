@@ -1,6 +1,6 @@
 import { createApp, h } from 'vue'
 import './phone.css'
-import { fetchAhead } from './ahead'
+import { fetchAhead, loadNewer } from './ahead'
 import { listenToPages, pressBack } from './calls'
 import { refillSpares, setScreen } from './frames'
 import { listenForBack } from './history'
@@ -23,7 +23,11 @@ function comeBack() {
   front()?.focus()
   wakeUp()
 }
-document.addEventListener('visibilitychange', () => document.hidden || wakeUp())
+document.addEventListener('visibilitychange', () => {
+  if (document.hidden) return
+  wakeUp()
+  void loadNewer()
+})
 createApp({
   render: () => h(Layers, null, { return: () => h('button', { onClick: comeBack }, '打开应用') }),
 }).mount('#layers')
