@@ -1,8 +1,8 @@
-import { networkInterfaces } from 'node:os'
+import { networkInterfaces, tmpdir } from 'node:os'
 import { expect, it, vi } from 'vitest'
 import { readSettings } from './settings'
 
-vi.mock('node:os', () => ({ networkInterfaces: vi.fn(() => ({})) }))
+vi.mock('node:os', () => ({ networkInterfaces: vi.fn(() => ({})), tmpdir: () => '/tmp' }))
 
 it.each([
   { settings: {}, address: 'http://127.0.0.1:8300' },
@@ -22,6 +22,14 @@ it.each([
 it('says which setting is wrong instead of running the farm by it', () => {
   vi.mocked(networkInterfaces).mockReturnValue({})
   expect(() => readSettings({ TZ: 'Asia/Shanghia' })).toThrow(/^TZ .* Asia\/Shanghia$/)
+  for (const [setting, value] of [
+    ['DATA_FILE', tmpdir()],
+    ['SAMPLE_FARM', 'OFF'],
+    ['PUBLIC_URL', 'http://farm lan:8300'],
+    ['APP_ORIGINS', 'farm.lan'],
+    ['APP_UPDATE', '{"file":"/gone.apk"}'],
+  ])
+    expect(() => readSettings({ [setting]: value })).toThrow(setting)
   // A machine that starts before its router would send phones to themselves.
   expect(() => readSettings({ HOST: '0.0.0.0' })).toThrow('in no network yet')
 })

@@ -1,14 +1,33 @@
+import { statSync } from 'node:fs'
 import { networkInterfaces } from 'node:os'
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { AppUpdate, Settings } from './context'
 
+const at = (path: string) => statSync(path, { throwIfNoEntry: false })
+
 function readUpdate(text: string): AppUpdate {
+  let update: AppUpdate
   try {
-    return { version: '', must: 0, description: '', file: '', ...JSON.parse(text) }
+    update = { version: '', must: 0, description: '', file: '', ...JSON.parse(text) }
   } catch {
     throw new Error('APP_UPDATE must be JSON, such as {"version":"00.15.0000","file":"farm.apk"}')
   }
+  if (!at(update.file)?.isFile()) throw new Error(`APP_UPDATE names a file that is not there: ${update.file}`)
+  return update
+}
+
+function dataFileAt(name: string) {
+  const file = resolve(name)
+  if (at(file)?.isDirectory())
+    throw new Error(`DATA_FILE must name a file, such as ${join(file, 'farm.db')}, not a folder`)
+  return file
+}
+
+function address(setting: string, text: string) {
+  if (!/^https?:\/\/\w/.test(text) || !URL.canParse(text))
+    throw new Error(`${setting} must be a whole address, such as http://farm.lan:8300, not ${text}`)
+  return text
 }
 
 /** Where others find a system that listens on every address of this machine. */
@@ -39,16 +58,19 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   if (!Number.isInteger(port) || port < 1 || port > 65534)
     throw new Error('PORT must be a number from 1 to 65534.')
   const host = env.HOST || '127.0.0.1'
-  const publicUrl = (env.PUBLIC_URL || `http://${reachedAt(host)}:${port}`).replace(/\/+$/, '')
-  if (!/^https?:\/\/\w/.test(publicUrl))
-    throw new Error('PUBLIC_URL must be a whole address, such as http://farm.lan:8300')
+  const publicUrl = address('PUBLIC_URL', env.PUBLIC_URL || `http://${reachedAt(host)}:${port}`)
+  const sampleFarm = env.SAMPLE_FARM || 'on'
+  if (!['on', 'off'].includes(sampleFarm)) throw new Error(`SAMPLE_FARM must be on or off, not ${sampleFarm}`)
   return {
     port,
     host,
-    dataFile: resolve(env.DATA_FILE || 'farm.db'),
-    publicUrl,
-    appOrigins: (env.APP_ORIGINS ?? '').split(',').filter(Boolean),
-    sampleFarm: env.SAMPLE_FARM !== 'off',
+    dataFile: dataFileAt(env.DATA_FILE || 'farm.db'),
+    publicUrl: publicUrl.replace(/\/+$/, ''),
+    appOrigins: (env.APP_ORIGINS || '')
+      .split(',')
+      .filter(Boolean)
+      .map(text => new URL(address('APP_ORIGINS', text.trim())).origin),
+    sampleFarm: sampleFarm === 'on',
     samplePassword: env.SAMPLE_PASSWORD ?? '',
     appUpdate: env.APP_UPDATE ? readUpdate(env.APP_UPDATE) : null,
     storePhone: env.STORE_PHONE ?? '',
