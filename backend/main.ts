@@ -1,7 +1,8 @@
-import { accessSync, chmodSync, constants, existsSync } from 'node:fs'
+import { accessSync, chmodSync, constants } from 'node:fs'
 import { createServer } from 'node:http'
 import { networkInterfaces } from 'node:os'
-import { makeContext } from './core/context'
+import { makeContext, type Settings } from './core/context'
+import { serveCopies } from './core/copies'
 import { openDatabase } from './core/database'
 import { secondAddress } from './core/origins'
 import { buildServer } from './core/server'
@@ -12,9 +13,8 @@ import { services } from './services'
 
 /** Codes, sessions and the signing key lie in the data file: nobody else on this machine may read it. */
 function keepPrivate(file: string) {
-  process.umask(0o077)
   try {
-    if (existsSync(file)) chmodSync(file, 0o600)
+    chmodSync(file, 0o600)
   } catch {
     console.warn(`Other users of this machine may be able to read ${file}.`)
   }
@@ -31,10 +31,33 @@ function openData(file: string) {
   }
 }
 
+function portProblem({ code }: NodeJS.ErrnoException, { port, host }: Settings) {
+  if (code === 'EADDRINUSE') return `Port ${port} or the next one is in use. Set PORT to another one.`
+  if (code === 'EACCES') return `This user may not open port ${port}. Set PORT to one from 1024 on.`
+  return `HOST must be an address of this machine, not ${host}`
+}
+
+/** Both ports are tried before a data file is made or changed. */
+async function tryPorts(settings: Settings) {
+  const { port, host } = settings
+  for (const tried of [port, port + 1]) {
+    const server = createServer()
+    await new Promise<void>((done, failed) =>
+      server
+        .once('error', error => failed(new Error(portProblem(error, settings))))
+        .listen(tried, host, done),
+    )
+    await new Promise(done => server.close(done))
+  }
+}
+
 async function start() {
   const settings = readSettings(process.env)
+  await tryPorts(settings)
+  process.umask(0o077)
+  const db = openData(settings.dataFile)
   keepPrivate(settings.dataFile)
-  const ctx = makeContext(openData(settings.dataFile), settings)
+  const ctx = makeContext(db, settings)
   prepareData(ctx)
 
   const app = buildServer(ctx, services)
@@ -45,6 +68,7 @@ async function start() {
   await new Promise<void>((done, failed) =>
     second.once('error', failed).listen(settings.port + 1, settings.host, done),
   )
+  const copies = serveCopies(ctx)
   ctx.tell(`The farm app is open at ${settings.publicUrl}`)
   ctx.tell(
     `Points pages: ${secondAddress(settings.publicUrl)}, desk: http://127.0.0.1:${settings.port}/desk?key=${signatureOf(ctx, 'desk')}`,
@@ -59,6 +83,7 @@ async function start() {
     // Browsers hold connections ready that never send anything. Whoever waits for an answer gets it first.
     setTimeout(() => [app.server, second].forEach(server => server.closeAllConnections()), 1000)
     second.close()
+    copies.close()
     void app.close().then(() => {
       ctx.db.close()
       process.exit(0)
@@ -68,9 +93,7 @@ async function start() {
   process.once('SIGTERM', stop)
 }
 
-start().catch((error: NodeJS.ErrnoException) => {
-  if (error.code === 'EADDRINUSE')
-    console.error(`Port ${process.env.PORT ?? 8300} or the next one is in use. Set PORT to another one.`)
-  else console.error(error.message)
+start().catch((error: Error) => {
+  console.error(error.message)
   process.exit(1)
 })

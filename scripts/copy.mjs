@@ -1,23 +1,47 @@
-// npm run copy [FILE]: a whole copy of the data file at any time, also while people enter something.
-import { renameSync, rmSync } from 'node:fs'
+// npm run copy [FILE or FOLDER]: a whole copy of the data file at any time, also while people enter something.
+import { closeSync, existsSync, openSync, readSync, renameSync, rmSync, statSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { resolve } from 'node:path'
-import { database, dataFile, fail, root } from './setup.mjs'
+import { join, resolve } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { database, dataFileToCopy, fail, root, systemWith } from './setup.mjs'
 
-const copy = resolve(root, process.argv[2] ?? 'farm-copy.db')
-// An older copy stays until the new one is whole.
-const unfinished = `${copy}.part`
+const dataFile = dataFileToCopy()
+const target = resolve(root, process.argv[2] ?? '')
+const isFolder = statSync(target, { throwIfNoEntry: false })?.isDirectory()
+const copy = isFolder ? join(target, 'farm-copy.db') : target
+// An older copy stays until the new one is whole, and another run has a file of its own.
+const unfinished = `${copy}.${process.pid}.part`
 // Like the data file, it is nobody else's to read.
 process.umask(0o077)
 try {
-  rmSync(unfinished, { force: true })
-  const SQLite = createRequire(import.meta.url)(database)
-  const db = new SQLite(dataFile, { fileMustExist: true })
-  // Some 40 MB at a time: entries wait no longer than that, and after each the copy begins anew.
-  await db.backup(unfinished, { progress: () => 10_000 })
-  db.close()
+  checkPlace()
+  const system = await systemWith(dataFile)
+  if (system) {
+    system.write(unfinished)
+    const answer = await text(system)
+    if (answer !== 'copied') throw new Error(answer || 'the system has ended')
+  } else {
+    const SQLite = createRequire(import.meta.url)(database)
+    const db = new SQLite(dataFile, { fileMustExist: true })
+    await db.backup(unfinished, { progress: () => 10_000 })
+    db.close()
+  }
   renameSync(unfinished, copy)
-  console.log(`Copied to ${copy}`)
+  console.log(`Copied ${dataFile} to ${copy}`)
 } catch (error) {
+  rmSync(unfinished, { force: true })
   fail(`${dataFile} could not be copied to ${copy}: ${error.message}`)
+}
+
+/** Nothing is replaced but an older copy. */
+function checkPlace() {
+  if (/-(journal|wal|shm)$/.test(copy)) throw new Error('that name belongs to a data file')
+  if (!existsSync(copy)) return
+  const isSame = statSync(copy).ino === statSync(dataFile, { throwIfNoEntry: false })?.ino
+  if (isSame || existsSync(`${copy}.copy`)) throw new Error('that is a data file in use')
+  const start = Buffer.alloc(15)
+  const file = openSync(copy)
+  readSync(file, start)
+  closeSync(file)
+  if (String(start) !== 'SQLite format 3') throw new Error('there is another file with that name')
 }

@@ -2,6 +2,7 @@
 // in .setup/next, and put in place once everything is there: until then the version before can run.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import {
   cpSync,
   existsSync,
@@ -14,6 +15,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { rm } from 'node:fs/promises'
+import { connect } from 'node:net'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -61,9 +63,33 @@ export function quietly(command, args, options = {}) {
 }
 
 const read = (...path) => (existsSync(join(root, ...path)) ? readFileSync(join(root, ...path), 'utf8') : '')
-export const mark = (name, state) => {
+const mark = (name, state) => {
   mkdirSync(marks, { recursive: true })
   writeFileSync(join(marks, name), state)
+}
+
+/** The running system that has a data file open makes copies for whoever asks there. */
+export async function systemWith(file) {
+  const system = connect(`${file}.copy`)
+  return once(system, 'connect').then(
+    () => system,
+    () => undefined,
+  )
+}
+
+// A shell doesn't know the settings of a service, so `npm start` notes its data file.
+const noted = () => read('.setup/data') || join(root, 'farm.db')
+export const dataFileToCopy = () => (process.env.DATA_FILE ? dataFile : noted())
+export async function noteDataFile() {
+  // Another system may be tried beside the farm's own.
+  const running = await systemWith(noted())
+  running?.destroy()
+  if (running || noted() === dataFile) return
+  try {
+    mark('data', dataFile)
+  } catch (error) {
+    console.warn(`"npm run copy" will need DATA_FILE: ${error.message}`)
+  }
 }
 
 // Ready-made for Node.js 22 and later, else compiled here.
@@ -80,8 +106,8 @@ function isInstalled(folder = '') {
   )
 }
 
-/** npm would go on installing after ctrl-C, and be in the way of the next start. */
-const INSTALL = "npm ci --no-audit --no-fund --ignore-scripts & trap 'kill -KILL $!' INT TERM; wait $!"
+/** The farm's people go first. npm would go on installing after ctrl-C, and be in the way of the next start. */
+const INSTALL = "nice npm ci --no-audit --no-fund --ignore-scripts & trap 'kill -KILL $!' INT TERM; wait $!"
 
 function fetchPackages() {
   console.log('Installing packages ...')
@@ -143,7 +169,7 @@ function build() {
   console.log('Building the app ...')
   const state = digest()
   for (const path of sources) cpSync(join(root, path), join(next, path), { recursive: true })
-  const { ok, output } = quietly(process.execPath, ['scripts/build.mjs'], { cwd: next })
+  const { ok, output } = quietly('nice', [process.execPath, 'scripts/build.mjs'], { cwd: next })
   if (!ok) failed(output, 'The app could not be built.')
   writeFileSync(join(next, 'dist/state'), state)
 }

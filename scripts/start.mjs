@@ -2,26 +2,27 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { cleanUp, dataFile, fail, hasOlder, isReady, prepare, putInPlace, root } from './setup.mjs'
+import * as setup from './setup.mjs'
 
-if (!existsSync(dirname(dataFile))) fail(`There is no folder for DATA_FILE: ${dataFile}`)
+if (!existsSync(dirname(setup.dataFile))) setup.fail(`There is no folder for DATA_FILE: ${setup.dataFile}`)
 // The same farm, from wherever it is started.
-process.chdir(root)
+process.chdir(setup.root)
+await setup.noteDataFile()
 
-if (!isReady()) {
-  const older = hasOlder() && startOlder()
+if (!setup.isReady()) {
+  const older = setup.hasOlder() && startOlder()
   try {
-    prepare()
+    setup.prepare()
   } catch (error) {
-    if (!older) fail(error.message)
+    if (!older) setup.fail(error.message)
     console.error(`\n${error.message}\n\nThe new version can't run yet; the one before goes on.\n`)
     await endWith(older)
   }
   if (older) await stop(older)
-  putInPlace()
+  setup.putInPlace()
 }
 await import('../dist/main.js')
-await cleanUp()
+await setup.cleanUp()
 
 /** In a process of its own, which ends with this one. */
 function startOlder() {

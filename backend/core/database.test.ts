@@ -1,9 +1,20 @@
 import { execFile } from 'node:child_process'
-import { copyFileSync, cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import {
+  copyFileSync,
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, it, onTestFinished } from 'vitest'
+import type { Settings } from './context'
+import { serveCopies } from './copies'
 import { openDatabase } from './database'
 
 it('the data file alone is a whole copy, also while the system runs and over what a crash has left', () => {
@@ -32,29 +43,40 @@ it('the data file alone is a whole copy, also while the system runs and over wha
   expect(settings(join(crashed, 'farm.db'))).toEqual(['ok', 'monday'])
 })
 
-it('npm run copy makes a whole copy while entries are made', async () => {
+it('npm run copy makes whole copies while entries are made, two at once, and only in place of a copy', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'farm-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const file = join(folder, 'farm.db')
   const running = openDatabase(file)
+  const copies = serveCopies({ db: running, settings: { dataFile: file } as Settings })
   const write = running.prepare('insert into setting values (?, ?)')
   let entries = 0
   // Each changes pages all over the file.
   const entering = setInterval(() => write.run(`${Math.random()}`, `${entries++}`.repeat(2000)), 2)
   onTestFinished(() => {
     clearInterval(entering)
+    copies.close()
     running.close()
   })
-  for (let round = 0; round < 3; round++) {
-    const before = entries
-    await promisify(execFile)(process.execPath, ['scripts/copy.mjs', join(folder, 'copy.db')], {
+  const copyTo = (target: string) =>
+    promisify(execFile)(process.execPath, ['scripts/copy.mjs', target], {
       env: { ...process.env, DATA_FILE: file },
     })
-    const copy = openDatabase(join(folder, 'copy.db'))
+  for (let round = 0; round < 3; round++) {
+    const before = entries
+    const said = await Promise.all([copyTo(folder), copyTo(folder)])
+    for (const { stdout } of said) expect(stdout).toContain(`Copied ${file} to ${folder}/farm-copy.db`)
+    const copy = openDatabase(join(folder, 'farm-copy.db'))
     expect(copy.pragma('integrity_check', { simple: true })).toBe('ok')
     const copied = copy.prepare('select count(*) from setting').pluck().get()
     copy.close()
     expect(copied).toBeGreaterThanOrEqual(before)
     expect(entries).toBeGreaterThan(before)
   }
+  const note = join(folder, 'note')
+  writeFileSync(note, 'feed the pigs')
+  for (const place of [file, `${file}-journal`, note])
+    await expect(copyTo(place)).rejects.toThrow('could not')
+  expect(readFileSync(note, 'utf8')).toBe('feed the pigs')
+  expect(readdirSync(folder).join()).not.toContain('part')
 })
