@@ -1,0 +1,69 @@
+import { execFile } from 'node:child_process'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
+import { expect, it, onTestFinished } from 'vitest'
+
+/** A version that has run, and the sources of a newer one with other packages. */
+function farmToUpdate({ npm, build }: { npm: string; build: string }) {
+  const folder = mkdtempSync(join(tmpdir(), 'farm-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const write = (name: string, text: string, mode = 0o644) => {
+    mkdirSync(dirname(join(folder, name)), { recursive: true })
+    writeFileSync(join(folder, name), text, { mode })
+  }
+  const packages = (version: string) => JSON.stringify({ packages: { 'node_modules/vue': { version } } })
+  const database = 'module.exports = class { exec() {} }'
+  write('.setup/node', process.version)
+  write('node_modules/.package-lock.json', packages('1.0.0'))
+  for (const name of ['better-sqlite3', 'better-sqlite3-13']) write(`node_modules/${name}/index.js`, database)
+  write('dist/main.js', "console.log('the older version runs'); setTimeout(process.exit, 2000)")
+  write('dist/app/assets/index-1.js', 'open("/frame.html?older1")')
+
+  for (const name of ['setup.mjs', 'start.mjs']) cpSync(join('scripts', name), join(folder, 'scripts', name))
+  for (const name of ['app', 'phone', 'contract', 'backend', 'public']) mkdirSync(join(folder, name))
+  for (const name of ['index.html', 'frame.html', 'vite.config.ts', 'vitest.config.ts', 'tsconfig.json'])
+    write(name, '')
+  for (const name of ['browsers', 'compress']) write(`scripts/${name}.mjs`, '')
+  write('package.json', '{ "type": "module" }')
+  write('package-lock.json', packages('2.0.0'))
+  write('scripts/build.mjs', build)
+  // As npm does it: all packages go before the first one comes.
+  write('bin/npm', `#!/bin/sh\nrm -rf node_modules; mkdir node_modules; ${npm}`, 0o755)
+  return folder
+}
+const start = (folder: string) =>
+  promisify(execFile)(process.execPath, [join(folder, 'scripts/start.mjs')], {
+    env: { PATH: `${folder}/bin:${process.env.PATH}` },
+  })
+
+const fetched = 'cp -r ../../node_modules . && cp package-lock.json node_modules/.package-lock.json'
+const built = `import { mkdirSync, writeFileSync } from 'node:fs'
+  mkdirSync('dist/app', { recursive: true })
+  writeFileSync('dist/main.js', "console.log('the newer version runs')")`
+
+it.each([
+  {
+    trouble: 'the npm registry is away',
+    npm: 'echo ECONNREFUSED; exit 1',
+    build: built,
+    cause: 'The npm registry could not be reached',
+  },
+  { trouble: 'the build fails', npm: fetched, build: 'oh no', cause: 'The app could not be built.' },
+])('when $trouble, the version that ran before goes on', async ({ npm, build, cause }) => {
+  const folder = farmToUpdate({ npm, build })
+  // The second time as after a power cut.
+  for (let times = 0; times < 2; times++) {
+    const { stdout, stderr } = await start(folder)
+    expect(stdout).toContain('the older version runs')
+    expect(stderr).toContain(cause)
+  }
+})
+
+it('a newer version takes over once it is ready, and keeps the pages that phones have open', async () => {
+  const folder = farmToUpdate({ npm: fetched, build: built })
+  expect((await start(folder)).stdout).toContain('the newer version runs')
+  expect(existsSync(join(folder, 'dist/older/older1/assets/index-1.js'))).toBe(true)
+  expect((await start(folder)).stdout).toBe('the newer version runs\n')
+})
