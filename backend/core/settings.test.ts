@@ -6,6 +6,7 @@ vi.mock('node:os', () => ({ networkInterfaces: vi.fn(() => ({})), tmpdir: () => 
 
 it.each([
   { settings: {}, address: 'http://127.0.0.1:8300' },
+  { settings: { HOST: '::1' }, address: 'http://[::1]:8300' },
   { settings: { HOST: '0.0.0.0', PORT: '80' }, address: 'http://192.168.1.5:80' },
   { settings: { HOST: '0.0.0.0', PUBLIC_URL: 'https://farm.lan/' }, address: 'https://farm.lan' },
 ])('phones use $address with $settings', ({ settings, address }) => {

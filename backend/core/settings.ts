@@ -25,14 +25,14 @@ function dataFileAt(name: string) {
 }
 
 function address(setting: string, text: string) {
-  if (!/^https?:\/\/\w/.test(text) || !URL.canParse(text))
+  if (!/^https?:\/\/[^/]/.test(text) || !URL.canParse(text))
     throw new Error(`${setting} must be a whole address, such as http://farm.lan:8300, not ${text}`)
   return text
 }
 
 /** Where others find a system that listens on every address of this machine. */
 function reachedAt(host: string) {
-  if (!['0.0.0.0', '::'].includes(host)) return host
+  if (!['0.0.0.0', '::'].includes(host)) return host.includes(':') ? `[${host}]` : host
   const own = Object.values(networkInterfaces())
     .flat()
     .find(net => net?.family === 'IPv4' && !net.internal)
