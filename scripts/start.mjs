@@ -26,6 +26,7 @@ await setup.cleanUp()
 
 /** In a process of its own, which ends with this one. */
 function startOlder() {
+  console.log('The version before runs until the new one is ready.')
   const main =
     "process.once('disconnect', () => process.kill(process.pid, 'SIGTERM')); import('./dist/main.js')"
   return spawn(process.execPath, ['-e', main], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
