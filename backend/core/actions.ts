@@ -2,7 +2,7 @@ import { type TSchema } from '@sinclair/typebox'
 import { TypeCompiler } from '@sinclair/typebox/compiler'
 import { ValueErrorType } from '@sinclair/typebox/errors'
 import { TransformDecodeError, Value } from '@sinclair/typebox/value'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
 import { isEntry } from '@contract/entries'
 import { WrongValue, tooMany, type Read } from '@contract/fields'
@@ -10,7 +10,7 @@ import type { Context } from './context'
 import { inOneStep } from './database'
 import { firstAnswer, once } from './repeats'
 import { refuse } from './replies'
-import { NO_ONE, whoAsks, type Who } from './sessions'
+import { NO_ONE, mustAccount, whoAsks, type Who } from './sessions'
 
 /** What a handler gives back: nothing where the app only wants to know that it is done. */
 type Answer<A> = object extends Given<A> ? Given<A> | void : Given<A>
@@ -43,19 +43,32 @@ export const CHANGED = 'changed'
 
 const record = (value: unknown) => (value && typeof value === 'object' ? value : {})
 
+/** Of one account. Their bodies and unread answers lie in memory. */
+const MOST_AT_ONCE = 100
+
 /** How a service registers its requests: each function names who may send them. */
 export function actions(app: FastifyInstance, ctx: Context) {
+  const underWay = new Map<number, number>()
+  /** Before the body is read. */
+  async function letIn(request: FastifyRequest, reply: FastifyReply) {
+    const account = mustAccount(ctx, request)
+    const count = (change: number) => underWay.set(account, (underWay.get(account) ?? 0) + change)
+    if (underWay.get(account)! >= MOST_AT_ONCE) refuse('同时提交的请求太多，请分几次提交')
+    count(1)
+    reply.raw.once('close', () => count(-1))
+  }
+
   /** Who may not ask is told so before his values are looked at. */
   function route<A extends Action>(
     action: A,
     run: (input: () => Taken<A>, request: FastifyRequest) => unknown,
-    { bodyLimit, changes }: { bodyLimit?: number; changes?: 'farm' | 'own' } = {},
+    { isOpen, changes }: { isOpen?: boolean; changes?: 'farm' | 'own' } = {},
   ) {
     const read = reader(action.input)
     app.route({
       method: action.method,
       url: action.path,
-      bodyLimit,
+      ...(!isOpen && { onRequest: letIn, bodyLimit: 1024 * 1024 }),
       async handler(request, reply) {
         const { body, query, params } = request
         const sent = Array.isArray(body) ? body : { ...record(query), ...record(body), ...record(params) }
@@ -77,7 +90,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
   return {
     /** Needs no log-in, and ignores one. */
     open<A extends Action>(action: A, handler: Handler<A>, changes?: 'own') {
-      route(action, (input, request) => handler(input(), NO_ONE, request), { bodyLimit: 16_384, changes })
+      route(action, (input, request) => handler(input(), NO_ONE, request), { isOpen: true, changes })
     },
 
     /** Reads of a logged-in account. Without a farm `who.farm` is 0: its lists are empty, its figures 0. */

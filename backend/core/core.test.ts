@@ -51,6 +51,7 @@ it.each([
   ['a text', `{"note":"${'猪'.repeat(20_001)}"}`, '内容过长'],
   ['a list of ids', `{"pigs":"${'1,'.repeat(20_001)}"}`, '一次最多提交20000条，请分几次提交'],
   ['a list', `{"rows":[${'{},'.repeat(2000)}{}]}`, '一次最多提交2000条，请分几次提交'],
+  ['a list without end', `{"rows":[${'{},'.repeat(300_000)}{}]}`, '请求内容不正确'],
   [
     'a record within records',
     `{"rows":${'[{"rows":'.repeat(50_000)}1${'}]'.repeat(50_000)}}`,
@@ -85,6 +86,19 @@ it('a refused or broken write leaves no trace, and a broken one tells no detail'
   })
   expect([broken.statusCode, broken.body]).toEqual([500, expect.not.stringContaining('fire')])
   expect(back.ctx.db.prepare('select count(*) from setting').pluck().get()).toBe(0)
+})
+
+it('an account that sends many requests at once lets the others in between, and sends 100 at the most', async () => {
+  const order: number[] = []
+  const asked = post('/api/ep/asked', {})
+  const back = testBackend([on => on.read(asked, (_input, who) => void order.push(who.account))])
+  const [busy, other] = [back.login(), back.login()]
+  await back.app.ready()
+  const answers = await Promise.all([...Array(101).fill(busy), other].map(user => user.post('/api/ep/asked')))
+  expect(order).toHaveLength(101)
+  expect(order.indexOf(other.account)).toBeLessThan(3)
+  expect(answers[100]).toEqual({ result: 0, msg: '同时提交的请求太多，请分几次提交' })
+  expect(await busy.post('/api/ep/asked')).toMatchObject({ result: 1 })
 })
 
 it('books an entry once that is sent again after its answer got lost, and anew after a refusal', async () => {
@@ -162,7 +176,7 @@ it('refuses strangers, observers, other farms and accounts without a farm', asyn
         method: 'POST',
         url: '/api/ep/echo',
         payload: '{broken',
-        headers: { 'content-type': 'application/json' },
+        headers: { token: other.token, 'content-type': 'application/json' },
       })
     ).json(),
   ).toMatchObject({ result: 0 })

@@ -6,6 +6,8 @@ import { allowOwnOrigins } from './origins'
 import { servePages } from './pages'
 import { restrictPages } from './policy'
 import { Refusal } from './replies'
+import { accountOf, tokenOf } from './sessions'
+import { turns } from './turns'
 
 /** A folder of `backend/` registers its requests through one such function. */
 export type Service = (on: Actions, ctx: Context, app: FastifyInstance) => void
@@ -43,15 +45,23 @@ function plainAddress(url = '/') {
   return (single.startsWith('/api/') ? withoutEnding(single) : single) + query
 }
 
-/** Records within records without end would use up the stack of whoever reads them. */
+/** Twice what the longest lists of any form hold. */
+const MOST_VALUES = 60_000
+
+/** Endless lists, and records within records without end, would hold up everybody. */
 function readBody(text: string): unknown {
-  const body: unknown = text === '' ? {} : JSON.parse(text)
-  let level = [body]
-  for (let depth = 0; level.length; depth++) {
-    if (depth > 20) throw new RangeError('too deep')
-    level = level.flatMap(value => (value && typeof value === 'object' ? Object.values(value) : []))
+  try {
+    if (text.split(',').length > MOST_VALUES) throw new RangeError('too many')
+    const body: unknown = text === '' ? {} : JSON.parse(text)
+    let level = [body]
+    for (let depth = 0; level.length; depth++) {
+      if (depth > 20) throw new RangeError('too deep')
+      level = level.flatMap(value => (value && typeof value === 'object' ? Object.values(value) : []))
+    }
+    return body
+  } catch {
+    throw new Refusal('请求内容不正确')
   }
-  return body
 }
 
 export function buildServer(ctx: Context, services: Service[]): FastifyInstance {
@@ -62,24 +72,26 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     trustProxy: 'loopback',
     // As long as four pictures may take over a slow line.
     requestTimeout: 300_000,
+    // Whoever has not logged in sends little.
+    bodyLimit: 16_384,
     rewriteUrl: request => plainAddress(request.url),
     routerOptions: { querystringParser: readPairs, ignoreTrailingSlash: true, maxParamLength: 2000 },
   })
 
   app.removeContentTypeParser(['application/json', 'text/plain'])
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, text, done) => {
-    try {
-      done(null, readBody(text as string))
-    } catch {
-      done(new Refusal('请求内容不正确'))
-    }
+  // Each is read when its turn comes.
+  const bodies = {
+    'application/json': readBody,
+    'application/x-www-form-urlencoded': (text: string) => readPairs(text.replaceAll('+', ' ')),
+  }
+  for (const [type, read] of Object.entries(bodies))
+    app.addContentTypeParser(type, { parseAs: 'string' }, (_request, text, done) =>
+      done(null, () => read(text as string)),
+    )
+  // Beside its pictures a form has a few short texts.
+  app.register(multipart, {
+    limits: { fileSize: 10 * 1024 * 1024, files: 4, fields: 10, fieldSize: 1000, parts: 14 },
   })
-  app.addContentTypeParser(
-    'application/x-www-form-urlencoded',
-    { parseAs: 'string' },
-    (_request, text, done) => done(null, readPairs((text as string).replaceAll('+', ' '))),
-  )
-  app.register(multipart, { limits: { fileSize: 10 * 1024 * 1024, files: 4 } })
 
   app.setErrorHandler((error, request, reply) => {
     reply.header('cache-control', 'no-store')
@@ -94,6 +106,11 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   restrictPages(app, ctx)
   // Services start once the plug-ins are there, so that they may use them.
   app.register(async inner => {
+    const turn = turns()
+    inner.addHook('preHandler', async request => {
+      await turn(accountOf(ctx, tokenOf(request)) ?? request.ip)
+      if (typeof request.body === 'function') request.body = request.body()
+    })
     const on = actions(inner, ctx)
     for (const service of services) service(on, ctx, inner)
   })

@@ -67,10 +67,14 @@ export function memberOf(ctx: Context, account: number): Who {
   return { account, farm: member?.farm_id ?? 0, role: member?.role ?? 'ORG_PG_ADMIN' }
 }
 
-export function whoAsks(ctx: Context, request: FastifyRequest): Who {
+export function mustAccount(ctx: Context, request: FastifyRequest) {
   const account = accountOf(ctx, tokenOf(request))
   if (account === null) throw new Refusal('身份信息已过期', -1)
-  const who = memberOf(ctx, account)
+  return account
+}
+
+export function whoAsks(ctx: Context, request: FastifyRequest): Who {
+  const who = memberOf(ctx, mustAccount(ctx, request))
   const { query, body } = request as { query?: { unitId?: unknown }; body?: { unitId?: unknown } }
   for (const named of [request.headers.unitid, query?.unitId, body?.unitId]) {
     const farm = headerText(typeof named === 'number' ? String(named) : named).trim()

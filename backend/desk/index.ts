@@ -30,7 +30,8 @@ type Form = Record<string, string | undefined>
 /** For the person at the machine: what vets, service staff, the telephone network and the market would do. */
 export const desk: Service = (_on, ctx, app) => {
   const guarded = {
-    preHandler: async (request: FastifyRequest, reply: FastifyReply) => {
+    bodyLimit: 1024 * 1024,
+    onRequest: async (request: FastifyRequest, reply: FastifyReply) => {
       const { key } = request.query as { key?: string }
       const kept = /(?:^|; )desk=(\w+)/.exec(request.headers.cookie ?? '')?.[1]
       if (!isAtTheMachine(request) || !isSigned(ctx, 'desk', key ?? kept ?? '')) return reply.code(403).send()

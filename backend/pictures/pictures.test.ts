@@ -1,3 +1,4 @@
+import { PassThrough } from 'node:stream'
 import { expect, it } from 'vitest'
 import { pictures } from '.'
 import { testBackend } from '../core/testing'
@@ -8,12 +9,20 @@ const jpeg = Buffer.concat([Buffer.from('ffd8ffe0', 'hex'), Buffer.alloc(40)])
 const webp = Buffer.from('RIFF\x10\0\0\0WEBPVP8 ', 'latin1')
 const page = Buffer.from('<html><script>alert(1)</script></html>')
 
+const NAMED = 'Content-Disposition: form-data; name="file"; filename="sow.png"\r\n\r\n'
+
 function farmWithPhone() {
   const back = testBackend([pictures])
   const user = back.login()
   return {
     ...back,
     ...user,
+    async send(payload: string | PassThrough) {
+      const headers = { token: user.token, 'content-type': 'multipart/form-data; boundary=part' }
+      return (
+        await back.app.inject({ method: 'POST', url: '/api/qiniu/img-upload', headers, payload })
+      ).json()
+    },
     /** As the phone sends them: the token has a prefix here, and texts stand beside the files. */
     async upload(...files: Buffer[]) {
       const form = new FormData()
@@ -72,8 +81,11 @@ it.each([
 
 it('an account sends two forms at a time, and 200 MB a day', async () => {
   const phone = farmWithPhone()
-  const answers = await Promise.all([phone.upload(png), phone.upload(png), phone.upload(png)])
-  expect(answers.map(({ msg }) => msg)).toEqual(['', '', '图片正在上传，请等它们传完'])
+  const slow = [new PassThrough(), new PassThrough()]
+  const answers = slow.map(form => phone.send(form))
+  expect(await phone.upload(png)).toEqual({ result: 0, msg: '图片正在上传，请等它们传完' })
+  for (const form of slow) form.end(`--part\r\n${NAMED}${png.toString('latin1')}\r\n--part--\r\n`, 'latin1')
+  expect((await Promise.all(answers)).map(({ result }) => result)).toEqual([1, 1])
 
   const who = { account: phone.account, farm: phone.farm, role: 'ORG_PG_ADMIN' } as const
   const rest = Buffer.alloc(200 * 1024 * 1024 - 2 * png.length)
@@ -83,15 +95,14 @@ it('an account sends two forms at a time, and 200 MB a day', async () => {
   expect(() => checkRoom(phone.ctx, who, [rest, png])).not.toThrow()
 })
 
-it('an upload that breaks off is refused in words', async () => {
-  const { app, token } = farmWithPhone()
-  const answer = await app.inject({
-    method: 'POST',
-    url: '/api/qiniu/img-upload',
-    headers: { token, 'content-type': 'multipart/form-data; boundary=part' },
-    payload: '--part\r\nContent-Disposition: form-data; name="file"; filename="sow.png"\r\n\r\n\x89PNG',
-  })
-  expect(answer.json()).toEqual({ result: 0, msg: '图片没有传完，请重新上传' })
+it.each([
+  ['an upload that breaks off', `--part\r\n${NAMED}\x89PNG`],
+  [
+    'a form with more texts than any of the app',
+    `${'--part\r\nContent-Disposition: form-data; name="text"\r\n\r\nx\r\n'.repeat(20)}--part--\r\n`,
+  ],
+])('%s is refused in words', async (_case, form) => {
+  expect(await farmWithPhone().send(form)).toEqual({ result: 0, msg: '图片没有传完，请重新上传' })
 })
 
 it('a drawn tile shows any name as text', async () => {
