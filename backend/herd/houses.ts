@@ -171,6 +171,20 @@ export const pensIn = (ctx: Context, house: number) =>
     'id' | 'name'
   >[]
 
+/** Ten times those of a farm with 2,500 sows. */
+const MOST_PENS = 5000
+/** A house without pens counts as one. */
+export function checkPenRoom(ctx: Context, farm: number, coming: number) {
+  const there = ctx.db
+    .prepare<[number], number>(
+      `select count(*) from house left join pen on house_id = house.id and pen.gone = 0
+         where farm = ? and house.gone = 0`,
+    )
+    .pluck()
+    .get(farm)!
+  if (there + coming > MOST_PENS) refuse(`一个猪场最多添加${MOST_PENS}个栏`)
+}
+
 const insertPen = (ctx: Context, house: number, name: string) =>
   Number(ctx.db.prepare('insert into pen (house_id, name) values (?, ?)').run(house, name).lastInsertRowid)
 
@@ -179,6 +193,7 @@ export function addHouse(ctx: Context, farm: number, input: Taken<typeof asked.a
   const type = whole(input.locType, HouseType.Gilts, HouseType.Growing, '栋舍类型')
   const name = freeHouseName(ctx, farm, type, input.roomId)
   const pens = holdsBatches(type) ? whole(input.colsQty, 0, 100, '默认栏数（最多100栏）') : 0
+  checkPenRoom(ctx, farm, pens || 1)
   const { lastInsertRowid } = ctx.db
     .prepare('insert into house (farm, type, name) values (?, ?, ?)')
     .run(farm, type, name)
@@ -242,7 +257,10 @@ export const housing: Service = (on, ctx) => {
   on.farmWrite(asked.addLocColumns, (input, who) => void addHouse(ctx, who.farm, input))
   on.farmEdit(asked.editPigLocation, (input, who) => renameHouse(ctx, who, input))
   on.farmWrite(asked.deletePigLocation, (input, who) => removeHouse(ctx, who, input))
-  on.farmWrite(asked.addColumns, (input, who) => void addPen(ctx, who, input))
+  on.farmWrite(asked.addColumns, (input, who) => {
+    checkPenRoom(ctx, who.farm, 1)
+    addPen(ctx, who, input)
+  })
   on.farmEdit(asked.editColumnsName, (input, who) => renamePen(ctx, who, input))
   on.farmWrite(asked.removeColumns, (input, who) => removePen(ctx, who, input))
   // This form asks for no type and may be left empty.

@@ -234,11 +234,11 @@ it('refuses what the pens and their pigs do not allow', async () => {
   const inPlace = { finishType: 45, transferColId: '', finishWeight: 20, eventOccurDate: '2026-06-01' }
   await farm.user.post('/api/ep/finishBatch', { ...inPlace, batchId: (await farm.pen('保育2')).batchId })
   const litter = await farm.weanedLitter('A1', 10, 24)
-  const house = (infantId: number, trfQty: number, name: string, date = '2026-06-01') =>
+  const house = (infantId: number, trfQty: number, name: string, date = '2026-06-01', times = 1) =>
     farm.user.post('/api/ep/addBatchByInfant', {
       columnId: farm.pens[name],
       date,
-      infants: [{ infantId, trfQty }],
+      infants: Array(times).fill({ infantId, trfQty }),
     })
   const stranger = farm.login()
   const { batchId } = await farm.pen('保育1')
@@ -264,6 +264,7 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [farm.user.post('/api/ep/addUnitDeathPig', dead), '日期与其他记录不符'],
     [farm.user.post('/api/ep/addSaleRec', sale), '日期与其他记录不符'],
     [house(litter, 11, '保育1'), '转入头数大于当前头数，A1现有10头，请重新选择'],
+    [house(litter, 6, '保育1', '2026-06-01', 2), '转入头数大于当前头数，A1现有10头，请重新选择'],
     [house(litter, 5, '保育1', '2026-05-31'), '转入日期不能早于断奶日期'],
     [house(litter, 5, '保育2'), '目标栏的猪只阶段不同'],
     [house(litter, 5, '育成1'), '请选择保育舍或育肥舍的栏'],
@@ -391,4 +392,27 @@ it('pigs stand once in the books, however often their entry is sent for want of 
   expect(await hasArrived('addPigGuide', { sowType: 3, sowList: [] }, '7')).toBe(false)
   expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '2')).toBe(true)
   expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '7')).toBe(false)
+})
+
+it('no farm grows beyond what the others can wait for', async () => {
+  const { ctx, user, pens } = await pigFarm()
+  const numbers = 'with recursive n(id) as (select 1 union all select id + 1 from n where id < ?)'
+  const { house_id } = ctx.db.prepare('select house_id from pen where id = ?').get(pens['保育1']) as {
+    house_id: number
+  }
+  ctx.db.prepare(`insert into pen (house_id, name) ${numbers} select ${house_id}, 'N' || id from n`).run(4990)
+  ctx.db
+    .prepare(
+      `insert into sow (farm, tag, breed, parity0, entered_on) ${numbers} select ${user.farm}, id, 1, 0, '${ctx.today()}' from n`,
+    )
+    .run(20_000)
+  const pen = { type: 3, colName: '', count: '10', avgdays: '40', avgWeight: '9' }
+  const sow = { earTag: 'F1', milestoneId: 6, stateDays: 3, birthTimes: 2 }
+  const full: [path: string, body: object, msg: string][] = [
+    ['addBatchGuide', { batchPigs: Array(10).fill(pen) }, '一个猪场最多添加5000个栏'],
+    ['addLocColumns', { locType: 4, roomId: '保育9舍', colsQty: 10 }, '一个猪场最多添加5000个栏'],
+    ['addPigGuide', { sowType: 3, sowList: [sow] }, '一个猪场最多登记20000头母猪'],
+  ]
+  for (const [path, body, msg] of full)
+    expect(await user.post(`/api/pigrecord/${path}`, body)).toEqual({ result: 0, msg })
 })

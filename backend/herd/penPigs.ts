@@ -12,7 +12,6 @@ import type { GuideFailure } from '@contract/herd'
 import * as asked from '@contract/housing'
 import type { BatchChange } from '@contract/housing'
 import type { Context } from '../core/context'
-import { prepared } from '../core/database'
 import { dayNumber, dayOf, daysBetween } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -30,7 +29,7 @@ import {
   whole,
   type Pen,
 } from './checks'
-import { addHouse, addPen, houses, isPenName } from './houses'
+import { addHouse, addPen, checkPenRoom, houses, isPenName, pensIn } from './houses'
 import { batches, type BatchNow } from '../model/batches'
 import { cycleDays } from '../model/duties'
 import { addEvent } from '../model/events'
@@ -177,28 +176,28 @@ export function addBatchByInfant(
   const stage = stageIn(pen.house_type)
   if ((batchIn(ctx, who.farm, pen)?.stage ?? stage) !== stage) refuse('目标栏的猪只阶段不同')
   if (!input.infants.length) refuse('请选择仔猪')
-  const opensPen = !batchIn(ctx, who.farm, pen)
-  for (const { infantId, trfQty } of input.infants) {
+  const day = checkDay(ctx, input.date)
+  const taken = new Map<number, number>()
+  const coming = input.infants.map(({ infantId, trfQty }) => {
     const [litter] = litters(ctx, who.farm, { id: infantId })
     if (!litter?.weaned_on) refuse('该窝仔猪尚未断奶')
     const qty = whole(trfQty, 1, MOST)
-    if (qty > litter.live) refuse(`转入头数大于当前头数，${litter.tag}现有${litter.live}头，请重新选择`)
-    const day = checkDay(ctx, input.date)
+    const inAll = (taken.get(litter.id) ?? 0) + qty
+    if (inAll > litter.live) refuse(`转入头数大于当前头数，${litter.tag}现有${litter.live}头，请重新选择`)
+    taken.set(litter.id, inAll)
     if (day < litter.weaned_on) refuse('转入日期不能早于断奶日期')
     const weight = litter.wean_qty ? litter.wean_weight / litter.wean_qty : 0
-    const batch = receive(ctx, who, pen, day, {
-      stage,
-      stageOn: day,
-      qty,
-      born: dayNumber(litter.born_on),
-      weight,
-    })
-    addEvent(ctx, who, { kind: 'litterin', day, litter_id: litter.id, to_id: batch.id, qty, weight })
-  }
-  if (opensPen) {
-    const litterIds = [...new Set(input.infants.map(({ infantId }) => infantId!))]
-    copyLitterShots(ctx, litterIds, batchIn(ctx, who.farm, pen)!.id)
-  }
+    return { litter: litter.id, qty, weight, born: dayNumber(litter.born_on) }
+  })
+  // All at once: the pen's figures are added up from its whole past.
+  const qty = coming.reduce((sum, pigs) => sum + pigs.qty, 0)
+  const mean = (figure: 'born' | 'weight') =>
+    coming.reduce((sum, pigs) => sum + pigs[figure] * pigs.qty, 0) / qty
+  const pigs = { stage, stageOn: day, qty, born: mean('born'), weight: mean('weight') }
+  const batch = receive(ctx, who, pen, day, pigs)
+  for (const { litter, qty, weight } of coming)
+    addEvent(ctx, who, { kind: 'litterin', day, litter_id: litter, to_id: batch.id, qty, weight })
+  if (batch.isNew) copyLitterShots(ctx, [...taken.keys()], batch.id)
   return { data: { isClear: 0 } }
 }
 
@@ -308,29 +307,34 @@ export function recordDeaths(
   return settle(ctx, who, batch.id, day)
 }
 
-const penNamed = 'select id from pen where house_id = ? and name = ? and gone = 0'
-/** The first that is free, before all others one of this name. */
-const emptyPen = `
-  select id from pen where house_id = ? and gone = 0
-    and not exists (select 1 from batch where pen_id = pen.id and closed_on is null) order by name <> ?, id limit 1`
-const nextNumber =
-  'select coalesce(max(cast(name as integer)), 0) + 1 from pen where house_id = ? and gone = 0'
+/** The pens of a house by name, those without pigs, and the highest number among them. */
+interface Row {
+  house: number
+  ids: Map<string, number>
+  free: Set<number>
+  last: number
+}
+const numberOf = (name: string) => parseInt(name) || 0
+
+function rowIn(ctx: Context, who: Who, house: number): Row {
+  const pens = pensIn(ctx, house)
+  const used = new Set(batches(ctx, who.farm).map(batch => batch.pen_id))
+  return {
+    house,
+    ids: new Map(pens.map(pen => [pen.name, pen.id])),
+    free: new Set(pens.map(pen => pen.id).filter(id => !used.has(id))),
+    last: Math.max(0, ...pens.map(pen => numberOf(pen.name))),
+  }
+}
 
 /** The pen that was meant, made if it is missing. When it is in use, any free one or a new one: pigs never mix. */
-function freePen(ctx: Context, who: Who, houseType: number, typed: string): Pen {
-  const type = houseTypeNames[houseType]
-  const house =
-    houses(ctx, who.farm).find(one => one.type === houseType)?.id ??
-    addHouse(ctx, who.farm, { locType: houseType, roomId: `${type}1舍`, colsQty: 0 })
-  const find = (query: string, ...values: unknown[]) =>
-    prepared(ctx.db, query)
-      .pluck()
-      .get(house, ...values) as number | undefined
-  const wanted = typed.replace(type, '').replace(/栏$/, '')
-  const isMissing = isPenName(wanted) && !find(penNamed, wanted)
-  const free = isMissing ? undefined : find(emptyPen, wanted)
-  const colName = isMissing ? wanted : String(find(nextNumber))
-  return mustPen(ctx, who.farm, free ?? addPen(ctx, who, { locId: house, colName }))
+function freePen(ctx: Context, who: Who, { house, ids, free, last }: Row, wanted: string): Pen {
+  const meant = ids.get(wanted)
+  const isMissing = isPenName(wanted) && !meant
+  const [first] = free
+  const id = isMissing ? undefined : meant && free.has(meant) ? meant : first
+  const colName = isMissing ? wanted : String(last + 1)
+  return mustPen(ctx, who.farm, id ?? addPen(ctx, who, { locId: house, colName }))
 }
 
 const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ? Number(text) : null)
@@ -338,18 +342,33 @@ const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ?
 /** The pens of a farm that begins to keep records. Each is made or refused for itself. */
 export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.addBatchGuide>) {
   if (!input.batchPigs.length) refuse('没有要添加的栏')
+  checkPenRoom(ctx, who.farm, input.batchPigs.length)
   const failobj: GuideFailure[] = []
+  // Read once for all entries.
+  const rows = new Map<number, Row>()
   for (const [index, { type, colName, count, avgdays, avgWeight }] of input.batchPigs.entries())
     try {
-      ctx.db.transaction(() => {
+      const { row, pen } = ctx.db.transaction(() => {
         const nursery = whole(type, PigKind.Nursery, PigKind.Fattening, '类型') === PigKind.Nursery
         const pigs = { qty: figure(count), avgAge: figure(avgdays), avgWeight: figure(avgWeight) }
-        const pen = freePen(ctx, who, nursery ? HouseType.Nursery : HouseType.Fattening, colName)
+        const locType = nursery ? HouseType.Nursery : HouseType.Fattening
+        const typeName = houseTypeNames[locType]
+        const house =
+          houses(ctx, who.farm).find(one => one.type === locType)?.id ??
+          addHouse(ctx, who.farm, { locType, roomId: `${typeName}1舍`, colsQty: 0 })
+        const row = rows.get(house) ?? rowIn(ctx, who, house)
+        const pen = freePen(ctx, who, row, colName.replace(typeName, '').replace(/栏$/, ''))
         buyIn(ctx, who, pen, { ...pigs, type: 1, columnId: pen.id, date: ctx.today() })
+        return { row, pen }
       })()
+      // A refused entry takes its new pen and house with it.
+      rows.set(row.house, row)
+      row.ids.set(pen.name, pen.id)
+      row.free.delete(pen.id)
+      row.last = Math.max(row.last, numberOf(pen.name))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
-      failobj.push({ index, failEarTag: colName, failMsg: error.message })
+      failobj.push({ index, failEarTag: colName.slice(0, 20), failMsg: error.message })
     }
   return { data: { failobj } }
 }

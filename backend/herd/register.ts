@@ -27,6 +27,8 @@ import { herd, mustSow, stageBefore, type SowNow } from '../model/sows'
 import { addLitter, inAll, noPiglets } from './piglets'
 
 const MOST_PARITIES = 30
+/** The largest farm has as many. */
+const MOST_SOWS = 20_000
 const stageChoices: number[] = [1, 2, 3, 4, 6, 7, 8, 9]
 
 interface NewSow {
@@ -69,7 +71,18 @@ function enter(ctx: Context, who: Who, sow: ReturnType<typeof checkNewSow>, born
   else addEvent(ctx, who, { kind: sow.stage === Stage.Pregnant ? 'mating' : 'enter', sow_id: id, ...first })
 }
 
+/** So many in the herd, and so many a day: those that have left stay on record. */
+function checkRoom(ctx: Context, who: Who, coming: number) {
+  const today = ctx.db
+    .prepare<[number, string], number>('select count(*) from sow where farm = ? and entered_on = ?')
+    .pluck()
+    .get(who.farm, ctx.today())!
+  if (Math.max(herd(ctx, who.farm).length, today) + coming > MOST_SOWS)
+    refuse(`一个猪场最多登记${MOST_SOWS}头母猪`)
+}
+
 export function addSow(ctx: Context, who: Who, input: Taken<typeof asked.PigReg>) {
+  checkRoom(ctx, who, 1)
   const sow = checkNewSow(ctx, who, {
     tag: input.earTag1,
     tag2: input.earTag2,
@@ -90,6 +103,7 @@ const readLitter = reader(asked.guideLitter)
 /** A farm's first sows. One that is refused doesn't stop the others. */
 function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGuide>) {
   if (!input.sowList.length) refuse('没有要添加的母猪')
+  checkRoom(ctx, who, input.sowList.length)
   const failPig: GuideFailure[] = []
   const failInfant: GuideFailure[] = []
   const all = houses(ctx, who.farm)
@@ -128,7 +142,7 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
       addOne()
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
-      failed.push({ index, failEarTag: entry.earTag, failMsg: error.message })
+      failed.push({ index, failEarTag: entry.earTag.slice(0, 20), failMsg: error.message })
     }
   }
   return { failPig, failInfant }
