@@ -72,6 +72,8 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     trustProxy: 'loopback',
     // As long as four pictures may take over a slow line.
     requestTimeout: 300_000,
+    // Answers that nobody reads lie in memory.
+    connectionTimeout: 300_000,
     // Whoever has not logged in sends little.
     bodyLimit: 16_384,
     rewriteUrl: request => plainAddress(request.url),

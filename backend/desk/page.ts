@@ -30,17 +30,29 @@ const conversation = (messages: Message[]) =>
     message => html`<p>${localMoment(message.at)} <b>${message.author}</b>：${decodeURI(message.text)}</p>`,
   )
 
+/** The newest of each farm, beside those with a question: only who has had an answer can ask one. */
+const MOST_DISEASES = 50
+
 function diseases(ctx: Context) {
   const rows = ctx.db
     .prepare<[], DiseaseRow & { farm_name: string; channel: number | null }>(
       `select disease.*, farm.name farm_name, channel.id channel from disease join farm on farm.id = disease.farm
-         left join channel on disease_id = disease.id order by disease.id`,
+         left join channel on disease_id = disease.id order by disease.id desc`,
     )
     .all()
   const sick = new Map([...new Set(rows.map(row => row.farm))].map(farm => [farm, stillSick(ctx, farm)]))
+  const listed = new Map<number, number>()
+  const isNew = ({ farm }: DiseaseRow) => {
+    listed.set(farm, (listed.get(farm) ?? 0) + 1)
+    return listed.get(farm)! <= MOST_DISEASES
+  }
   return rows
-    .map(record => ({ record, messages: messagesOf(ctx, record.channel) }))
-    .filter(({ record, messages }) => sick.get(record.farm)!.has(record.id) || isQuestion(messages))
+    .map(record => ({ record, messages: record.channel ? messagesOf(ctx, record.channel) : [] }))
+    .filter(
+      ({ record, messages }) =>
+        isQuestion(messages) || (sick.get(record.farm)!.has(record.id) && isNew(record)),
+    )
+    .reverse()
     .map(
       ({ record, messages }) =>
         html`<h3>${record.farm_name}：${symptomsOf(record).join('、')}</h3>

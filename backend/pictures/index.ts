@@ -1,6 +1,8 @@
+import { Readable } from 'node:stream'
 import type { FastifyRequest } from 'fastify'
 import { deletePicture, uploadPictures } from '@contract/pictures'
-import { inOneStep } from '../core/database'
+import type { Context } from '../core/context'
+import { inOneStep, prepared } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { drawTile } from './drawn'
@@ -28,6 +30,17 @@ async function filesOf(request: FastifyRequest, keep: boolean) {
   return files
 }
 
+const PART = 1024 * 1024
+/** As fast as its reader takes it: whole pictures for many slow readers would fill the memory. */
+function* partsOf(ctx: Context, name: string, size: number) {
+  const part = prepared(ctx.db, 'select substr(bytes, ?, ?) from picture where name = ?').pluck()
+  for (let at = 1; at <= size; at += PART) {
+    const bytes = part.get(at, PART, name)
+    if (!bytes) throw new Error('deleted meanwhile')
+    yield bytes
+  }
+}
+
 export const pictures: Service = (on, ctx, app) => {
   const uploading: number[] = []
 
@@ -51,10 +64,16 @@ export const pictures: Service = (on, ctx, app) => {
 
   app.get<{ Params: { name: string } }>('/pic/:name', (request, reply) => {
     const picture = ctx.db
-      .prepare<[string], { mime: string; bytes: Buffer }>('select mime, bytes from picture where name = ?')
+      .prepare<[string], { name: string; mime: string; size: number }>(
+        'select name, mime, length(bytes) size from picture where name = ?',
+      )
       .get(request.params.name)
     if (!picture) return reply.code(404).send()
-    return reply.type(picture.mime).header('cache-control', A_YEAR).send(picture.bytes)
+    return reply
+      .type(picture.mime)
+      .header('cache-control', A_YEAR)
+      .header('content-length', picture.size)
+      .send(Readable.from(partsOf(ctx, picture.name, picture.size)))
   })
 
   app.get<{ Params: { name: string } }>('/drawn/:name', (request, reply) =>
