@@ -108,13 +108,14 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   restrictPages(app, ctx)
   // Services start once the plug-ins are there, so that they may use them.
   app.register(async inner => {
+    const on = actions(inner, ctx)
+    for (const service of services) service(on, ctx, inner)
+    // After all that services have to wait for.
     const turn = turns()
     inner.addHook('preHandler', async request => {
       await turn(accountOf(ctx, tokenOf(request)) ?? request.ip)
       if (typeof request.body === 'function') request.body = request.body()
     })
-    const on = actions(inner, ctx)
-    for (const service of services) service(on, ctx, inner)
   })
   servePages(app, ctx)
   return app

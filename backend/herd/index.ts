@@ -1,4 +1,5 @@
 import type { Service } from '../core/server'
+import { accountOf, memberOf, tokenOf } from '../core/sessions'
 import { penPigs } from './penPigs'
 import { breeding } from './breeding'
 import { choices } from './choices'
@@ -8,7 +9,7 @@ import { todos } from './todos'
 import { housing } from './houses'
 import { leavingHerd } from './leaving'
 import { sowList } from './sowList'
-import { watchHerds } from '../model/memory'
+import { herdReader, watchHerds } from '../model/memory'
 import { piglets } from './piglets'
 import { sowHistory } from './sowHistory'
 import { monthLists } from './monthLists'
@@ -37,4 +38,9 @@ const parts: Service[] = [
 export const herd: Service = (on, ctx, app) => {
   for (const part of parts) part(on, ctx, app)
   watchHerds(ctx.db)
+  const prepareHerd = herdReader(ctx)
+  app.addHook('preHandler', async request => {
+    const account = accountOf(ctx, tokenOf(request))
+    if (account !== null) await prepareHerd(memberOf(ctx, account).farm)
+  })
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { Stage } from '@contract/codes'
 import { testBackend } from '../core/testing'
 import { addEvent } from './events'
-import { watchHerds } from './memory'
+import { herdReader, watchHerds } from './memory'
 import { everySow, herd, sowNow } from './sows'
 
 function farmInMemory() {
@@ -75,4 +75,20 @@ it('a sow that has left is found by her card alone', () => {
   addEvent(ctx, who, { kind: 'sale', day: '2026-06-10', sow_id: sow, stage: Stage.Sold })
   expect(tags()).toEqual(['A2 1'])
   expect(everySow(ctx, farm).map(({ tag }) => tag)).toEqual(['A2', 'A1'])
+})
+
+it('a large herd is derived in parts, and what is entered meanwhile counts', async () => {
+  const { ctx, farm, add, tags } = farmInMemory()
+  const first = add('A1')
+  for (let number = 2; number <= 2500; number++) add(`A${number}`)
+  const whole = herdReader(ctx)(farm)
+  let isWhole = false
+  void whole.then(() => (isWhole = true))
+  await new Promise(setImmediate)
+  expect(isWhole).toBe(false)
+  ctx.db.prepare("update sow set tag = 'B' where id = ?").run(first)
+  add('C')
+  await whole
+  expect(tags()).toHaveLength(2501)
+  expect(tags().slice(0, 3)).toEqual(['B 1', 'C 1', 'A2 1'])
 })

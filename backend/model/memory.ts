@@ -1,7 +1,9 @@
 import type { Database, Statement } from 'better-sqlite3'
+import { setImmediate as others } from 'node:timers/promises'
 import { getHeapStatistics } from 'node:v8'
 import { LRUCache } from 'lru-cache'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 
 /**
  * Rows derived from the farm's diary stay in memory while their farm is in use. Any write that touches an animal, by
@@ -81,6 +83,40 @@ export function watchHerds(db: Database): Memory | null {
   return memory
 }
 
+/** What the data file holds now: another process may have written into it. */
+function memoryOf(db: Database) {
+  const memory = watchHerds(db)
+  const version = memory?.version.get()
+  if (memory && version !== memory.seen) {
+    for (const shelf of memory.shelves.values()) shelf.rows = null
+    memory.seen = version!
+  }
+  return memory
+}
+
+/** Rows that are derived in one go. */
+const AT_ONCE = 1000
+/** Each derives a part of its list; false when nothing large is left. */
+const parts: ((ctx: Context, farm: number) => boolean)[] = []
+
+async function deriveParts(ctx: Context, farm: number) {
+  for (const part of parts)
+    // Where memory is short, rows may be let go before the last ones are there.
+    for (let left = MOST_ROWS / AT_ONCE; left > 0 && part(ctx, farm); left--) await others()
+}
+
+/** Before a large herd is read, it is derived part by part, and the others' requests come in between. */
+export function herdReader(ctx: Context) {
+  const underWay = new Map<number, Promise<void>>()
+  return (farm: number) => {
+    const known = underWay.get(farm)
+    if (known) return known
+    const work = deriveParts(ctx, farm).finally(() => underWay.delete(farm))
+    underWay.set(farm, work)
+    return work
+  }
+}
+
 /**
  * `read` derives the rows of the given sows or batches, or of the whole farm. What comes back gives all rows of the
  * farm in order; nobody may change them.
@@ -91,22 +127,44 @@ export function remembered<Row extends object>(
   read: (ctx: Context, farm: number, owners: number[] | null) => Row[],
   ownerOf: (row: Row) => number,
   order: (a: Row, b: Row) => number,
+  { isSeldomRead = false } = {},
 ) {
   lists[owner].push(list)
-  return (ctx: Context, farm: number): readonly Row[] => {
-    const memory = watchHerds(ctx.db)
-    if (!memory) return read(ctx, farm, null).sort(order)
-    const version = memory.version.get()!
-    if (version !== memory.seen) {
-      for (const shelf of memory.shelves.values()) shelf.rows = null
-      memory.seen = version
+
+  /** The known rows with those of the given owners derived anew; without any, all are. */
+  function derive(ctx: Context, farm: number, known: readonly unknown[] | null, owners: Set<number>) {
+    // Wide rows come from the database as dictionaries, which take four times the memory of a copy.
+    const fresh = read(ctx, farm, known && [...owners]).map(row => ({ ...row }))
+    const rows = known ? (known as Row[]).filter(row => !owners.has(ownerOf(row))).concat(fresh) : fresh
+    return rows.sort(order)
+  }
+
+  parts.push((ctx, farm) => {
+    const memory = memoryOf(ctx.db)
+    if (!memory) return false
+    let { rows, stale } = shelfOf(memory, farm, list)
+    if (!rows) {
+      if (isSeldomRead) return false
+      stale = new Set(
+        prepared(ctx.db, `select id from ${owner} where farm = ?`).pluck().all(farm) as number[],
+      )
+      rows = []
     }
+    if (stale.size <= AT_ONCE) return false
+    const some = new Set<number>()
+    for (const id of stale) if (some.add(id).size === AT_ONCE) break
+    rows = derive(ctx, farm, rows, some)
+    for (const id of some) stale.delete(id)
+    memory.shelves.set(`${farm} ${list}`, { rows, stale })
+    return true
+  })
+
+  return (ctx: Context, farm: number): readonly Row[] => {
+    const memory = memoryOf(ctx.db)
+    if (!memory) return read(ctx, farm, null).sort(order)
     const { rows: known, stale } = shelfOf(memory, farm, list)
     if (known && !stale.size) return known as readonly Row[]
-    // Wide rows come from the database as dictionaries, which take four times the memory of a copy.
-    const fresh = read(ctx, farm, known && [...stale]).map(row => ({ ...row }))
-    const rows = known ? (known as Row[]).filter(row => !stale.has(ownerOf(row))).concat(fresh) : fresh
-    rows.sort(order)
+    const rows = derive(ctx, farm, known, stale)
     memory.shelves.set(`${farm} ${list}`, { rows, stale: ctx.db.inTransaction ? stale : new Set() })
     return rows
   }

@@ -67,7 +67,7 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
 const byTag = (a: { tag: string; id: number }, b: { tag: string; id: number }) =>
   a.tag.length - b.tag.length || (a.tag < b.tag ? -1 : a.tag > b.tag ? 1 : a.id - b.id)
 
-const listOf = (name: string, isListed: string) =>
+const listOf = (name: string, isListed: string, options = {}) =>
   remembered<SowNow>(
     'sow',
     name,
@@ -82,11 +82,12 @@ const listOf = (name: string, isListed: string) =>
         : read(ctx, `s.farm = ? and ${isListed}`, farm),
     sow => sow.id,
     byTag,
+    options,
   )
 
 /** The sows in the herd, in the order of the lists. */
 export const herd = listOf('herd', `last.stage <= ${Stage.Empty}`)
-const departed = listOf('departed', `last.stage > ${Stage.Empty}`)
+const departed = listOf('departed', `last.stage > ${Stage.Empty}`, { isSeldomRead: true })
 
 /** Every sow on record in the order of the lists: the herd, then the departed, who are only read here. */
 export const everySow = (ctx: Context, farm: number): readonly SowNow[] => [
