@@ -11,7 +11,7 @@ const LARGE = 10_000
 const ROUNDS = 60
 const GOAL = 20
 /** Nobody else is answered meanwhile. */
-const LONGEST = 500
+export const LONGEST = 500
 
 type Request = (ask: Ask, round: number) => Promise<unknown>
 type Ask = (path: string, body?: object) => Promise<{ result: number; msg: string }>
@@ -80,16 +80,16 @@ async function medians(ask: Ask) {
   return figures
 }
 
-const many = <Entry>(length: number, entry: (number: number) => Entry) =>
+export const many = <Entry>(length: number, entry: (number: number) => Entry) =>
   Array.from({ length }, (_, number) => entry(number))
-const newSow = (number: number) => ({
+export const newSow = (number: number) => ({
   earTag: `N${number}`,
   milestoneId: '4',
   stateDays: String(number % 20),
   birthTimes: '1',
   childData: { birthCount: '12', livingCount: '11', birthWeight: '1.4' },
 })
-const newPen = (number: number) => ({
+export const newPen = (number: number) => ({
   type: '3',
   colName: String(number + 1),
   count: '20',
