@@ -110,7 +110,9 @@ it('books an entry once that is sent again after its answer got lost, and anew a
   const named = post('/api/ep/named', { name: Text })
   const book = (name: string) => {
     if (refusal) refuse(refusal)
-    return { count: entries.push(name) }
+    const count = entries.push(name)
+    back.ctx.db.prepare('insert into setting values (?, ?)').run(`entry ${count}`, name)
+    return { count }
   }
   const back = testBackend([
     on => {

@@ -32,7 +32,11 @@ export function once<Answer>(ctx: Context, who: Who, request: FastifyRequest, wo
   return inOneStep(ctx.db, () => {
     const known = firstAnswer<Answer>(ctx, who, request)
     if (known !== undefined) return known
+    const changes = ctx.db.prepare('select total_changes()').pluck()
+    const before = changes.get()
     const answer = work()
+    // Nothing was booked, so it does no harm to try it again, and the long lists of refused imports needn't be kept.
+    if (changes.get() === before) return answer
     ctx.db.prepare('delete from answered where at <= ?').run(ctx.now() - KEPT_MS)
     ctx.db
       .prepare('insert into answered (account_id, number, answer, at) values (?, ?, ?, ?)')
