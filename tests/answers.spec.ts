@@ -132,17 +132,15 @@ function chance(seed: number) {
 }
 
 /** Requests and answers that are late, hang or are lost. */
-function badNetwork(next: () => number) {
+async function badNetwork(route: Route, next: () => number) {
   const late = () => new Promise(done => setTimeout(done, next() * 4000))
-  return async (route: Route) => {
-    const fate = next()
-    if (fate > 0.65) return route.continue()
-    if (fate > 0.5) return late().then(() => route.continue())
-    if (fate > 0.35) return route.abort()
-    const response = await route.fetch()
-    if (fate > 0.2) return late().then(() => route.fulfill({ response }))
-    if (fate > 0.05) return route.abort()
-  }
+  const fate = next()
+  if (fate > 0.65) return route.continue()
+  if (fate > 0.5) return late().then(() => route.continue())
+  if (fate > 0.35) return route.abort()
+  const response = await route.fetch()
+  if (fate > 0.2) return late().then(() => route.fulfill({ response }))
+  if (fate > 0.05) return route.abort()
 }
 
 for (const seed of [2, 3])
@@ -156,9 +154,9 @@ for (const seed of [2, 3])
     const total = async () => Number(/本月出售:\s*(\d+)/.exec(await list.innerText())![1])
     const before = await total()
     let isBad = true
-    const bad = badNetwork(next)
     await phone.page.route(/addSaleRec|getSaleRec|getDepartureSummary/, route =>
-      isBad ? bad(route) : route.continue(),
+      // A page that closes takes its lists along.
+      isBad ? badNetwork(route, next).catch(() => {}) : route.continue(),
     )
 
     const story: string[] = []
