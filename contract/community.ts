@@ -177,10 +177,10 @@ export interface ArticleDetail {
   isLike: 0 | 1
   comments: ArticleComment[]
 }
-/** Counts as a view. */
+/** Counts as a view, unless the reader has it open and asks `again`. */
 export const getArticleDetail = get(
   '/api/bulletin/v2/get-article-detail/:articleId',
-  { articleId: Id },
+  { articleId: Id, again: Maybe(Id) },
   gives<{ data: { obj: ArticleDetail } }>(),
 )
 export const saveArticleLike = post('/api/bulletin/v1/save-article-like', { articleId: Id })

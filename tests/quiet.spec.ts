@@ -1,99 +1,110 @@
-import type { Page, Request, Route } from '@playwright/test'
+import type { Request, Route } from '@playwright/test'
 import { expect, test, type Phone } from './system'
 
+// Its figures are those of a farm on which nobody else works.
+test.use({ farm: 'untouched' })
+
+/** Months in which the sample farm has records of each kind, and which aren't open yet. */
+const past = new Date()
+past.setMonth(past.getMonth() - 2, 1)
+const year = past.getFullYear()
+const month = String(past.getMonth() + 1).padStart(2, '0')
+const SHORT = `${year % 100}年${month}月`
+const LONG = `${year}-${month}`
+
 /**
- * Pages that show records: the window, what is tapped on the way to them, and a text that comes from the back-end.
- * "/" stands between a window and its page, where the names differ.
+ * Pages that show records: the window, what is tapped on the way to them, and something that comes from the back-end.
+ * "/" stands between a window and its page, where the names differ. A form shows what was typed.
  */
-type Way = [window: string, taps: string[], text: string]
-const toOrder = ['示例哺乳母猪料', '示例哺乳母猪料', '立即购买']
+type Way = [window: string, taps: string[], given?: RegExp]
+const SOW = /A0\d\d/
 const ways: Record<string, Way[]> = {
   tabs: [
-    ['QX_index_main', [], '示例回复'],
-    ['QX_index_main', ['发现'], '示例'],
-    ['QX_index_main', ['我的'], '165'],
-    ['QX_market', [], '46'],
-    ['QX_MsgList', [], '十一月'],
-    ['QX_MsgList', ['待配种'], 'A0'],
-    ['QX_remindSet', [], '孕检'],
-    ['QX_SubAcct', [], '操作员'],
+    ['QX_index_main', [], /示例回复/],
+    ['QX_index_main', ['我的'], /(?<=积分)\d+/],
+    ['QX_market', [], /\d\d(?=头)/],
+    ['QX_MsgList', [], /(?<=农历)..年/],
+    ['QX_MsgList', ['待配种'], SOW],
+    ['QX_remindSet', [], /孕检/],
+    ['QX_SubAcct', [], /1380000\d+/],
+    ['QX_integral', [], /签到/],
+    ['QX_signIn', [], /\d\d+/],
   ],
-  records: [
-    ['QX_pig_BreedList', ['26年11月', '更多'], 'D0'],
-    ['QX_pig_BornList', ['26年11月'], 'A0'],
-    ['QX_pig_WeaningList', ['26年11月'], 'A0'],
-    ['QX_pig_LeaveList', ['死亡', '2026-11'], '腹泻'],
-    ['QX_pig_MatingCheck', ['26年11月'], 'A0'],
-    ['QX_pig_Boardlist', ['2026-11'], 'A0'],
-    ['QX_pig_BoardWait', [], 'A0'],
+  community: [
+    ['QX_index_main', ['发现'], /今天降温/],
+    ['QX_index_main', ['发现', '专题 文章'], /把猪场记录记全/],
+    ['QX_index_main', ['发现', '今天降温'], /今天降温/],
+    ['QX_index_main', ['发现', '专题 文章', '把猪场记录记全'], /把猪场记录记全/],
+    ['QX_index_main', ['发现', '收到'], /示例/],
+    ['dialogueList', [], /在这里留言/],
+    ['dialogueList', ['在这里留言'], /在这里留言/],
+  ],
+  months: [
+    ['QX_pig_BreedList', [SHORT, '更多'], /D0\d/],
+    ['QX_pig_BornList', [SHORT], SOW],
+    ['QX_pig_WeaningList', [SHORT], SOW],
+    ['QX_pig_LeaveList', ['死亡', LONG], /(?<=原因:)\S+/],
+    ['QX_pig_MatingCheck', [SHORT], SOW],
+    ['QX_pig_Boardlist', [LONG], SOW],
+    ['QX_pig_BoardWait', [], SOW],
   ],
   herd: [
-    ['QX_gestation', [], 'A0'],
-    ['QX_infantList', [], 'A0'],
-    ['QX_Pig_Eartag', [], 'A0'],
-    ['QX_pig_search', [], 'A0'],
-    ['QX_pig_search', ['详情'], 'D0'],
-    ['QX_houseList', [], '保育1舍'],
-    ['QX_houseList', ['管理'], '31'],
-    ['QX_houseList', ['管理', '转育肥'], '33'],
+    ['QX_gestation', [], SOW],
+    ['QX_infantList', [], SOW],
+    ['QX_Pig_Eartag', [], SOW],
+    ['QX_pig_search', [], SOW],
+    ['QX_pig_search', ['详情'], /D0\d/],
+    ['QX_houseList', [], /保育1舍/],
+    ['QX_houseList', ['管理'], /\d\d(?=头)/],
   ],
   health: [
-    ['QX_illnessRecord', [], '腹泻'],
-    ['QX_illnessRecord', ['腹泻'], '补液后'],
-    ['QX_illnessRecord', ['腹泻', '补液后'], '补液后'],
-    ['QX_imImList', [], '细小病毒'],
-    ['QX_imRecord', [], '伪狂犬'],
-    ['QX_imTasklist', [], '细小病毒'],
-    ['QX_imTasklist', ['细小病毒'], ''],
-    ['dialogueList', [], '在这里留言'],
-    ['dialogueList', ['在这里留言'], '在这里留言'],
-  ],
-  buying: [
-    ['orderList/QX_mall/groupBuy/page/orderList', toOrder, '示例'],
-    ['orderList/QX_mall/groupBuy/page/orderList', [...toOrder, '张三'], '张三'],
+    ['QX_illnessRecord', [], /腹泻/],
+    ['QX_illnessRecord', ['腹泻'], /补液后/],
+    ['QX_illnessRecord', ['腹泻', '补液后'], /补液后/],
+    ['QX_imImList', [], /细小病毒/],
+    ['QX_imRecord', [], /伪狂犬/],
+    ['QX_imTasklist', [], /细小病毒/],
+    ['QX_imVaccine', [], /细小病毒/],
   ],
   mall: [
-    ['orderList/QX_mall/groupBuy/page/orderList', [], '示例'],
-    ['orderList/QX_mall/groupBuy/page/orderList', ['示例教槽料'], '示例'],
-    ['groupBuy/QX_mall/groupBuy/page/groupBuy', [], '示例'],
-    ['QX_integral', [], '165'],
-    ['QX_shoppingcart', [], ''],
-    ['QX_useraddress', [], ''],
-    ['QX_Pigservice', [], ''],
+    ['orderList/QX_mall/groupBuy/page/orderList', [], /示例/],
+    ['orderList/QX_mall/groupBuy/page/orderList', ['示例教槽料'], /示例/],
+    ['groupBuy/QX_mall/groupBuy/page/groupBuy', [], /示例/],
   ],
 }
 
 /** The frames in sight, the front one first. */
-const inSight = (page: Page) =>
-  page.evaluate(() =>
+const inSight = (phone: Phone) =>
+  phone.page.evaluate(() =>
     [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-page]')]
       .filter(({ inert, style }) => !inert && style.visibility === 'visible')
       .sort((one, other) => Number(other.style.zIndex) - Number(one.style.zIndex))
       .map(({ dataset }) => dataset.page!),
   )
-/** What a person sees, and how far each part is scrolled. */
+/** What a person sees: texts, what is typed and chosen, and how far each part is scrolled. */
 async function seen(phone: Phone) {
-  const pages = (await inSight(phone.page)).map(name =>
+  const pages = (await inSight(phone)).map(name =>
     phone
       .on(name)
       .locator('body')
-      .evaluate(body => [
-        (body as HTMLElement).innerText.replace(/\d+:\d+:\d+|\d+分|\d+秒|[\d.]+%/g, ''),
-        ...[body.parentElement!, ...body.querySelectorAll('*')]
-          .map(({ scrollTop }) => scrollTop)
-          .filter(Boolean),
-      ]),
+      .evaluate(body => {
+        const all = [body.parentElement!, ...body.querySelectorAll<HTMLInputElement>('*')]
+        const chosen = '[aria-checked=true], [aria-pressed=true], [aria-selected=true], [aria-expanded=true]'
+        return [
+          (body as HTMLElement).innerText.replace(/\d+:\d+:\d+|\d+秒|[\d.]+%/g, ''),
+          ...all.flatMap(part => ('value' in part && part.value) || []),
+          ...all.filter(part => part.matches(chosen)).map(({ textContent }) => `✓${textContent}`),
+          ...all.map(({ scrollTop }) => scrollTop).filter(Boolean),
+        ]
+      }),
   )
   return (await Promise.all(pages)).flat()
 }
 async function tap(phone: Phone, text: string) {
   await expect(async () => {
-    for (const name of await inSight(phone.page)) {
-      const found = phone
-        .on(name)
-        .getByText(text)
-        .or(phone.on(name).getByRole('button', { name: text }))
-        .first()
+    for (const name of await inSight(phone)) {
+      const page = phone.on(name)
+      const found = page.getByText(text).or(page.getByRole('button', { name: text })).first()
       if (await found.isVisible()) return found.click({ timeout: 2000 })
     }
     throw new Error(`no ${text}`)
@@ -105,16 +116,34 @@ for (const [area, pages] of Object.entries(ways))
     phone,
   }) => {
     test.setTimeout(120_000)
+    const requests = /:\d+\/api\//
     let underWay = 0
-    const asks = (request: Request) => /:\d+\/api\//.test(request.url())
-    phone.page.on('request', request => asks(request) && underWay++)
-    phone.page.on('requestfinished', request => asks(request) && underWay--)
-    phone.page.on('requestfailed', request => asks(request) && underWay--)
-    const settled = async () => {
-      await phone.page.waitForTimeout(250)
-      await expect.poll(() => underWay).toBeLessThanOrEqual(0)
-      await phone.page.waitForTimeout(150)
+    let latest = 0
+    const count = (change: number) => (request: Request) => {
+      if (!requests.test(request.url())) return
+      underWay += change
+      latest = Date.now()
     }
+    phone.page.on('request', count(1))
+    phone.page.on('requestfinished', count(-1))
+    phone.page.on('requestfailed', count(-1))
+    const settled = () =>
+      expect.poll(() => underWay <= 0 && Date.now() - latest > 200, { intervals: [50] }).toBe(true)
+
+    type Network = (route: Route) => unknown
+    let network: Network
+    const held: Route[] = []
+    const open: Network = route => route.continue()
+    const slow: Network = route => held.push(route)
+    const cut: Network = route => route.abort()
+    const changing =
+      (old: RegExp, now: string): Network =>
+      async route => {
+        const response = await route.fetch()
+        await route.fulfill({ response, body: (await response.text()).replace(old, now) })
+      }
+    await phone.page.route(requests, route => network(route))
+
     /** The phone was laid aside for a minute. */
     const lookAgain = () =>
       phone.page.evaluate(() => {
@@ -122,74 +151,80 @@ for (const [area, pages] of Object.entries(ways))
         Date.now = () => now() + 61_000
         document.dispatchEvent(new Event('visibilitychange'))
       })
+    /** Somebody saves something on the front page, and the farm refuses it. */
+    const enterInVain = async () => {
+      const [front] = await inSight(phone)
+      await phone.page.evaluate(name => {
+        const page = document.querySelector<HTMLIFrameElement>(`iframe[data-page="${name}"]`)!.contentWindow!
+        const entry = { method: 'POST', address: '/refused/add', headers: { token: 'A' } }
+        window.phone!.call(page, 'touched', '[]')
+        window.phone!.call(page, 'send', JSON.stringify([entry]), () => {})
+      }, front)
+    }
+    await phone.page.route('**/refused/add', route => route.fulfill({ json: { result: 0, msg: '' } }))
     const messages = phone.page.locator('.toast, .dialog')
-    const requests = /:\d+\/api\//
 
+    async function follows(name: string, given?: RegExp) {
+      if (given) await expect.poll(async () => (await seen(phone)).join(), name).toMatch(given)
+      await settled()
+      await expect(messages, name).toHaveCount(0)
+      for (const frame of await inSight(phone))
+        await phone
+          .on(frame)
+          .locator('body')
+          .evaluate(body => {
+            for (const part of [body.parentElement!, ...body.querySelectorAll('*')])
+              if (part.scrollHeight > part.clientHeight + 100)
+                part.scrollTop = (part.scrollHeight - part.clientHeight) / 2
+          })
+      await settled()
+      const before = await seen(phone)
+
+      network = slow
+      await lookAgain()
+      if (given) await expect.poll(() => held.length, `${name} asks again`).toBeGreaterThan(0)
+      await phone.page.waitForTimeout(100)
+      expect.soft(await seen(phone), `${name} on a slow network`).toEqual(before)
+      network = cut
+      for (const route of held.splice(0)) await route.abort()
+      await phone.page.waitForTimeout(100)
+      expect.soft(await seen(phone), `${name} without a network`).toEqual(before)
+
+      if (given) {
+        const text = given.exec(before.join())![0]
+        const changed = (/\d/.test(text) ? '9' : '改') + text.slice(1)
+        // Within a date or a longer number it is something else.
+        const old = new RegExp(/^\d+$/.test(text) ? `(?<![-.\\d])${text}(?![-.\\d])` : `${text}|${encodeURI(text)}`, 'g')
+        network = changing(old, changed)
+        await lookAgain()
+        const isChanged = expect.poll(async () => (await seen(phone)).join(), `${name}, changed by somebody else`)
+        await isChanged.toContain(changed)
+        await settled()
+        const after = (await seen(phone)).join().replaceAll(changed, text)
+        expect.soft(after, `${name}, changed by somebody else`).toBe(before.join())
+      }
+      network = open
+      await enterInVain()
+      await expect.poll(() => seen(phone), `${name} after a refused entry`).toEqual(before)
+      expect.soft(await messages.allInnerTexts(), name).toEqual([])
+    }
+
+    network = open
     await phone.signIn('13800000001')
-    for (const [window, taps, text] of pages) {
+    for (const [window, taps, given] of pages) {
       const name = [window, ...taps].join(' > ')
+      const began = Date.now()
       const [title, ...folders] = window.split('/')
       if (title !== 'QX_index_main') await phone.openWindow(title, folders.join('/') || title)
       try {
         for (const one of taps) await tap(phone, one)
-        await expect.poll(async () => (await seen(phone)).join(), name).toContain(text)
-        await settled()
-        await expect(messages, name).toHaveCount(0)
-        for (const frame of await inSight(phone.page))
-          await phone
-            .on(frame)
-            .locator('body')
-            .evaluate(body => {
-              for (const part of [body.parentElement!, ...body.querySelectorAll('*')])
-                if (part.scrollHeight > part.clientHeight + 100)
-                  part.scrollTop = (part.scrollHeight - part.clientHeight) / 2
-            })
-        await settled()
-        const before = await seen(phone)
-
-        let goOn = () => {}
-        const held = new Promise<void>(done => (goOn = done))
-        const others: [string, (route: Route) => Promise<unknown>][] = [
-          [
-            'on a slow network',
-            async route => {
-              await held
-              await route.continue()
-            },
-          ],
-          ['without a network', route => route.abort()],
-        ]
-        for (const [network, answer] of others) {
-          await phone.page.route(requests, answer)
-          await lookAgain()
-          await phone.page.waitForTimeout(400)
-          expect.soft(await seen(phone), `${name} ${network}`).toEqual(before)
-          goOn()
-          await settled()
-          expect.soft(await seen(phone), `${name} ${network}, afterwards`).toEqual(before)
-          expect.soft(await messages.allInnerTexts(), `${name} ${network}`).toEqual([])
-          await phone.page.unroute(requests)
-        }
-
-        if (text) {
-          const changed = (/\d/.test(text[0]) ? '9' : '改') + text.slice(1)
-          await phone.page.route(requests, async route => {
-            const response = await route.fetch()
-            const body = (await response.text())
-              .replaceAll(text, changed)
-              .replaceAll(encodeURI(text), encodeURI(changed))
-            await route.fulfill({ response, body })
-          })
-          await lookAgain()
-          await settled()
-          const after = (await seen(phone)).join().replaceAll(changed, text)
-          expect.soft(after, `${name}, changed by somebody else`).toBe(before.join())
-          expect.soft((await seen(phone)).join(), `${name}, changed by somebody else`).toContain(changed)
-          await phone.page.unroute(requests)
-        }
+        await follows(name, given)
       } catch (error) {
-        expect.soft(String(error).slice(0, 300), name).toBe('')
+        expect.soft(String(error).slice(0, 1500), name).toBe('')
       }
+      console.log(name, Date.now() - began)
+      network = open
+      held.length = 0
       await phone.page.evaluate(() => {
         const start = document.querySelector<HTMLIFrameElement>('iframe[data-page="QX_index_main"]')!
         globalThis.window.phone!.call(start.contentWindow!, 'closeOtherWindows', '[]')

@@ -236,7 +236,9 @@ export class Phone {
 }
 
 /** One system for the tests of a worker, and a phone for each test. */
-export const test = base.extend<{ phone: Phone }, { system: System }>({
+export const test = base.extend<{ phone: Phone }, { system: System; farm: string }>({
+  /** A file that names one shares its systems with no other file. */
+  farm: ['', { scope: 'worker', option: true }],
   system: [
     // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {

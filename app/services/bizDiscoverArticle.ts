@@ -65,6 +65,10 @@ export class bizDiscoverArticle {
   getArticleDetail_1 = this.bulletin.get('v2/get-article-detail/:articleId', (articleId: number) => ({
     articleId,
   }))
+  getArticleAgain = this.bulletin.get('v2/get-article-detail/:articleId', (articleId: number) => ({
+    articleId,
+    again: 1,
+  }))
   supportArtDet = this.bulletin.post('v1/save-article-like', (articleId: number) => ({ articleId }), [
     'articleId',
   ])

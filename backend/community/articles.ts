@@ -65,9 +65,9 @@ export const library: Service = (on, ctx, app) => {
   on.read(asked.getArticles, ({ page, size }) => articles(ctx, false, [], page, size))
   on.read(asked.getMallArticleList, ({ page, size }) => articles(ctx, true, [], page, size))
 
-  on.read(asked.getArticleDetail, ({ articleId }, who) => {
+  on.read(asked.getArticleDetail, ({ articleId, again }, who) => {
     const article = mustArticle(ctx, articleId)
-    ctx.db.prepare('update article set views = views + 1 where id = ?').run(article.id)
+    if (!again) ctx.db.prepare('update article set views = views + 1 where id = ?').run(article.id)
     return {
       data: {
         obj: {
