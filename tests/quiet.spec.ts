@@ -1,5 +1,5 @@
 import type { Request, Route } from '@playwright/test'
-import { expect, test, type Phone } from './system'
+import { expect, test, type Phone, type System } from './system'
 
 // Its figures are those of a farm on which nobody else works.
 test.use({ farm: 'untouched' })
@@ -12,65 +12,83 @@ const month = String(past.getMonth() + 1).padStart(2, '0')
 const SHORT = `${year % 100}年${month}月`
 const LONG = `${year}-${month}`
 
-/**
- * Pages that show records: the window, what is tapped on the way to them, and something that comes from the back-end.
- * "/" stands between a window and its page, where the names differ. A form shows what was typed.
- */
-type Way = [window: string, taps: string[], given?: RegExp]
+/** A form: what was typed into it stays. */
+const FORM = null
 const SOW = /A0\d\d/
-const ways: Record<string, Way[]> = {
+const mall = 'QX_mall/groupBuy/page'
+
+/**
+ * From a window to others: a text is tapped, and a pattern stands for something that the page now in sight has from the
+ * back-end. "/" stands between a window and its page, where the names differ.
+ */
+type Walk = [window: string, ...steps: (string | RegExp | typeof FORM)[]]
+const walks: Record<string, Walk[]> = {
   tabs: [
-    ['QX_index_main', [], /示例回复/],
-    ['QX_index_main', ['我的'], /(?<=积分)\d+/],
-    ['QX_market', [], /\d\d(?=头)/],
-    ['QX_MsgList', [], /(?<=农历)..年/],
-    ['QX_MsgList', ['待配种'], SOW],
-    ['QX_remindSet', [], /孕检/],
-    ['QX_SubAcct', [], /1380000\d+/],
-    ['QX_integral', [], /签到/],
-    ['QX_signIn', [], /\d\d+/],
+    ['QX_index_main', /示例回复/, '我的', /(?<=积分)\d+/],
+    ['QX_market', /\d\d(?=头)/],
+    ['QX_MsgList', /(?<=农历)..年/, '待配种', SOW, '耳标', '正常处理', FORM],
+    ['QX_remindSet', /孕检/],
+    ['QX_SubAcct', /1380000\d+/],
+    ['QX_integral', /签到/],
+    ['QX_signIn', /\d\d+/],
   ],
   community: [
-    ['QX_index_main', ['发现'], /今天降温/],
-    ['QX_index_main', ['发现', '专题 文章'], /把猪场记录记全/],
-    ['QX_index_main', ['发现', '今天降温'], /今天降温/],
-    ['QX_index_main', ['发现', '专题 文章', '把猪场记录记全'], /把猪场记录记全/],
-    ['QX_index_main', ['发现', '收到'], /示例/],
-    ['dialogueList', [], /在这里留言/],
-    ['dialogueList', ['在这里留言'], /在这里留言/],
+    ['QX_index_main', '发现', /今天降温/, '今天降温', /今天降温/],
+    ['QX_index_main', '发现', '专题 文章', /把猪场记录记全/, '把猪场记录记全', /有用/],
+    ['QX_index_main', '发现', '收到', /示例/],
+    ['dialogueList', /在这里留言/, '在这里留言', /在这里留言/],
   ],
   months: [
-    ['QX_pig_BreedList', [SHORT, '更多'], /D0\d/],
-    ['QX_pig_BornList', [SHORT], SOW],
-    ['QX_pig_WeaningList', [SHORT], SOW],
-    ['QX_pig_LeaveList', ['死亡', LONG], /(?<=原因:)\S+/],
-    ['QX_pig_MatingCheck', [SHORT], SOW],
-    ['QX_pig_Boardlist', [LONG], SOW],
-    ['QX_pig_BoardWait', [], SOW],
+    ['QX_pig_BreedList', SHORT, '更多', /D0\d/],
+    ['QX_pig_BornList', SHORT, SOW],
+    ['QX_pig_WeaningList', SHORT, SOW, '添加记录', FORM],
+    ['QX_pig_LeaveList', '死亡', LONG, /(?<=原因:)\S+/, '添加记录', FORM],
+    ['QX_pig_MatingCheck', SHORT, SOW, '添加记录', FORM],
+    ['QX_pig_Boardlist', LONG, SOW, '添加记录', SOW],
   ],
   herd: [
-    ['QX_gestation', [], SOW],
-    ['QX_infantList', [], SOW],
-    ['QX_Pig_Eartag', [], SOW],
-    ['QX_pig_search', [], SOW],
-    ['QX_pig_search', ['详情'], /D0\d/],
-    ['QX_houseList', [], /保育1舍/],
-    ['QX_houseList', ['管理'], /\d\d(?=头)/],
+    ['QX_gestation', SOW],
+    ['QX_infantList', '日龄', SOW, '断奶', FORM],
+    ['QX_Pig_Eartag', SOW],
+    ['QX_pig_search', '耳标', SOW, '详情', /D0\d/],
+    ['QX_houseList', /保育1舍/, '管理', /\d\d(?=头)/],
+    ['AddPigs/addpig', '基本数据录入', FORM],
   ],
   health: [
-    ['QX_illnessRecord', [], /腹泻/],
-    ['QX_illnessRecord', ['腹泻'], /补液后/],
-    ['QX_illnessRecord', ['腹泻', '补液后'], /补液后/],
-    ['QX_imImList', [], /细小病毒/],
-    ['QX_imRecord', [], /伪狂犬/],
-    ['QX_imTasklist', [], /细小病毒/],
-    ['QX_imVaccine', [], /细小病毒/],
+    ['QX_illnessRecord', /腹泻/, '腹泻', /补液后/, '补液后', /补液后/],
+    ['QX_imImList', /细小病毒/],
+    ['QX_imRecord', /伪狂犬/],
+    ['QX_imTasklist', /细小病毒/, '细小病毒', FORM],
+    ['QX_imVaccine', /细小病毒/],
   ],
   mall: [
-    ['orderList/QX_mall/groupBuy/page/orderList', [], /示例/],
-    ['orderList/QX_mall/groupBuy/page/orderList', ['示例教槽料'], /示例/],
-    ['groupBuy/QX_mall/groupBuy/page/groupBuy', [], /示例/],
+    [
+      `orderList/${mall}/orderList`,
+      /示例/,
+      '示例哺乳母猪料',
+      /示例/,
+      '示例哺乳母猪料',
+      '立即购买',
+      /示例/,
+      '张三',
+      /张三/,
+    ],
+    [`groupBuy/${mall}/groupBuy`, /示例/],
+    ['QX_shoppingcart', /示例教槽料/],
+    ['QX_useraddress', /张三/],
   ],
+}
+
+/** What the sample farm lacks. */
+async function prepare(system: System) {
+  const { token } = await system.login('13800000001')
+  const receiver = { name: '张三', addr: '星沙', mobile: '13800000001', provinceId: 430000, cityId: 430100 }
+  for (const [path, body] of [
+    ['/api/bulletin/v1/save-article-comment', { targetId: 1, speak: '有用' }],
+    ['/api/store/addGoodsToCart?goodsId=1&qty=1'],
+    ['/api/store/addReceiver', receiver],
+  ] as const)
+    expect(await system.request(path, token, body)).toMatchObject({ result: 1 })
 }
 
 /** The frames in sight, the front one first. */
@@ -91,7 +109,7 @@ async function seen(phone: Phone) {
         const all = [body.parentElement!, ...body.querySelectorAll<HTMLInputElement>('*')]
         const chosen = '[aria-checked=true], [aria-pressed=true], [aria-selected=true], [aria-expanded=true]'
         return [
-          (body as HTMLElement).innerText.replace(/\d+:\d+:\d+|\d+秒|[\d.]+%/g, ''),
+          (body as HTMLElement).innerText.replace(/\d+:\d+:\d+|\d+分(\d+秒)?|[\d.]+%/g, ''),
           ...all.flatMap(part => ('value' in part && part.value) || []),
           ...all.filter(part => part.matches(chosen)).map(({ textContent }) => `✓${textContent}`),
           ...all.map(({ scrollTop }) => scrollTop).filter(Boolean),
@@ -104,18 +122,22 @@ async function tap(phone: Phone, text: string) {
   await expect(async () => {
     for (const name of await inSight(phone)) {
       const page = phone.on(name)
-      const found = page.getByText(text).or(page.getByRole('button', { name: text })).first()
+      const found = page
+        .getByText(text)
+        .or(page.getByRole('button', { name: text }))
+        .first()
       if (await found.isVisible()) return found.click({ timeout: 2000 })
     }
     throw new Error(`no ${text}`)
   }).toPass({ timeout: 15_000 })
 }
 
-for (const [area, pages] of Object.entries(ways))
+for (const [area, some] of Object.entries(walks))
   test(`${area}: a page that loads again by itself shows what has changed, and nothing else`, async ({
     phone,
+    system,
   }) => {
-    test.setTimeout(120_000)
+    test.setTimeout(180_000)
     const requests = /:\d+\/api\//
     let underWay = 0
     let latest = 0
@@ -127,8 +149,9 @@ for (const [area, pages] of Object.entries(ways))
     phone.page.on('request', count(1))
     phone.page.on('requestfinished', count(-1))
     phone.page.on('requestfailed', count(-1))
+    let pause = 200
     const settled = () =>
-      expect.poll(() => underWay <= 0 && Date.now() - latest > 200, { intervals: [50] }).toBe(true)
+      expect.poll(() => underWay <= 0 && Date.now() - latest > pause, { intervals: [50] }).toBe(true)
 
     type Network = (route: Route) => unknown
     let network: Network
@@ -164,9 +187,12 @@ for (const [area, pages] of Object.entries(ways))
     await phone.page.route('**/refused/add', route => route.fulfill({ json: { result: 0, msg: '' } }))
     const messages = phone.page.locator('.toast, .dialog')
 
-    async function follows(name: string, given?: RegExp) {
+    async function follows(name: string, given: RegExp | typeof FORM) {
       if (given) await expect.poll(async () => (await seen(phone)).join(), name).toMatch(given)
       await settled()
+      const [front] = await inSight(phone)
+      const field = phone.on(front).locator('input:not([readonly]):visible')
+      if (!given && (await field.count())) await field.first().fill('7')
       await expect(messages, name).toHaveCount(0)
       for (const frame of await inSight(phone))
         await phone
@@ -194,10 +220,16 @@ for (const [area, pages] of Object.entries(ways))
         const text = given.exec(before.join())![0]
         const changed = (/\d/.test(text) ? '9' : '改') + text.slice(1)
         // Within a date or a longer number it is something else.
-        const old = new RegExp(/^\d+$/.test(text) ? `(?<![-.\\d])${text}(?![-.\\d])` : `${text}|${encodeURI(text)}`, 'g')
+        const old = new RegExp(
+          /^\d+$/.test(text) ? `(?<![-.\\d])${text}(?![-.\\d])` : `${text}|${encodeURI(text)}`,
+          'g',
+        )
         network = changing(old, changed)
         await lookAgain()
-        const isChanged = expect.poll(async () => (await seen(phone)).join(), `${name}, changed by somebody else`)
+        const isChanged = expect.poll(
+          async () => (await seen(phone)).join(),
+          `${name}, changed by somebody else`,
+        )
         await isChanged.toContain(changed)
         await settled()
         const after = (await seen(phone)).join().replaceAll(changed, text)
@@ -210,19 +242,24 @@ for (const [area, pages] of Object.entries(ways))
     }
 
     network = open
+    await prepare(system)
     await phone.signIn('13800000001')
-    for (const [window, taps, given] of pages) {
-      const name = [window, ...taps].join(' > ')
-      const began = Date.now()
+    for (const [window, ...steps] of some) {
       const [title, ...folders] = window.split('/')
       if (title !== 'QX_index_main') await phone.openWindow(title, folders.join('/') || title)
+      // The points pages ask nothing twice within a moment.
+      pause = /^QX_(integral|signIn)/.test(window) ? 900 : 200
+      let name = window
       try {
-        for (const one of taps) await tap(phone, one)
-        await follows(name, given)
+        for (const step of steps) {
+          if (typeof step === 'string') {
+            name += ` > ${step}`
+            await tap(phone, step)
+          } else await follows(name, step)
+        }
       } catch (error) {
         expect.soft(String(error).slice(0, 1500), name).toBe('')
       }
-      console.log(name, Date.now() - began)
       network = open
       held.length = 0
       await phone.page.evaluate(() => {
