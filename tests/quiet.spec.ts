@@ -51,7 +51,14 @@ const walks: Record<string, Walk[]> = {
     ['QX_infantList', '日龄', SOW, '断奶', FORM],
     ['QX_Pig_Eartag', SOW],
     ['QX_pig_search', '耳标', SOW, '详情', /D0\d/],
-    ['QX_houseList', /保育1舍/, '管理', /\d\d(?=头)/],
+  ],
+  pens: [
+    ['QX_houseList', /保育1舍/, '管理', /\d\d(?=头)/, '转育肥', /\d\d(?=头)/, '转出', '调栏', /\d\d(?=头)/],
+    ['QX_houseList', '管理', '转育肥', '转入', '已断奶', SOW],
+    ['QX_houseList', '仔猪', /产房1舍/],
+    ['QX_infantList', '转保育', SOW],
+    ['QX_MsgList', '转育肥', /\d\d(?=头)/],
+    ['QX_MsgList', '待出栏', /\d\d(?=头)/],
     ['AddPigs/addpig', '基本数据录入', FORM],
   ],
   health: [
@@ -60,6 +67,7 @@ const walks: Record<string, Walk[]> = {
     ['QX_imRecord', /伪狂犬/],
     ['QX_imTasklist', /细小病毒/, '细小病毒', FORM],
     ['QX_imVaccine', /细小病毒/],
+    ['QX_illnessAdd', '猪对象', SOW],
   ],
   mall: [
     [
@@ -90,6 +98,10 @@ async function prepare(system: System) {
   ] as const)
     expect(await system.request(path, token, body)).toMatchObject({ result: 1 })
 }
+
+/** Looks more often than is usual. */
+const until = <Found>(look: () => Found | Promise<Found>, message?: string) =>
+  expect.poll(look, { message, intervals: [50] })
 
 /** The frames in sight, the front one first. */
 const inSight = (phone: Phone) =>
@@ -122,11 +134,9 @@ async function tap(phone: Phone, text: string) {
   await expect(async () => {
     for (const name of await inSight(phone)) {
       const page = phone.on(name)
-      const found = page
-        .getByText(text)
-        .or(page.getByRole('button', { name: text }))
-        .first()
-      if (await found.isVisible()) return found.click({ timeout: 2000 })
+      const named = page.getByText(text).or(page.getByRole('button', { name: text }))
+      for (const found of [page.getByRole('tab', { name: text }), named])
+        if (await found.first().isVisible()) return found.first().click({ timeout: 2000 })
     }
     throw new Error(`no ${text}`)
   }).toPass({ timeout: 15_000 })
@@ -150,8 +160,7 @@ for (const [area, some] of Object.entries(walks))
     phone.page.on('requestfinished', count(-1))
     phone.page.on('requestfailed', count(-1))
     let pause = 200
-    const settled = () =>
-      expect.poll(() => underWay <= 0 && Date.now() - latest > pause, { intervals: [50] }).toBe(true)
+    const settled = () => until(() => underWay <= 0 && Date.now() - latest > pause).toBe(true)
 
     type Network = (route: Route) => unknown
     let network: Network
@@ -188,7 +197,8 @@ for (const [area, some] of Object.entries(walks))
     const messages = phone.page.locator('.toast, .dialog')
 
     async function follows(name: string, given: RegExp | typeof FORM) {
-      if (given) await expect.poll(async () => (await seen(phone)).join(), name).toMatch(given)
+      const texts = async () => (await seen(phone)).join()
+      if (given) await until(texts, name).toMatch(given)
       await settled()
       const [front] = await inSight(phone)
       const field = phone.on(front).locator('input:not([readonly]):visible')
@@ -208,13 +218,14 @@ for (const [area, some] of Object.entries(walks))
 
       network = slow
       await lookAgain()
-      if (given) await expect.poll(() => held.length, `${name} asks again`).toBeGreaterThan(0)
+      if (given) await until(() => held.length, `${name} asks again`).toBeGreaterThan(0)
       await phone.page.waitForTimeout(100)
       expect.soft(await seen(phone), `${name} on a slow network`).toEqual(before)
       network = cut
       for (const route of held.splice(0)) await route.abort()
       await phone.page.waitForTimeout(100)
       expect.soft(await seen(phone), `${name} without a network`).toEqual(before)
+      expect.soft(await messages.allInnerTexts(), `${name} without a network`).toEqual([])
 
       if (given) {
         const text = given.exec(before.join())![0]
@@ -226,18 +237,15 @@ for (const [area, some] of Object.entries(walks))
         )
         network = changing(old, changed)
         await lookAgain()
-        const isChanged = expect.poll(
-          async () => (await seen(phone)).join(),
-          `${name}, changed by somebody else`,
-        )
-        await isChanged.toContain(changed)
+        await until(texts, `${name}, changed by somebody else`).toContain(changed)
         await settled()
-        const after = (await seen(phone)).join().replaceAll(changed, text)
+        const after = (await texts()).replaceAll(changed, text)
         expect.soft(after, `${name}, changed by somebody else`).toBe(before.join())
       }
       network = open
       await enterInVain()
-      await expect.poll(() => seen(phone), `${name} after a refused entry`).toEqual(before)
+      await settled()
+      await until(() => seen(phone), `${name} after a refused entry`).toEqual(before)
       expect.soft(await messages.allInnerTexts(), name).toEqual([])
     }
 

@@ -44,7 +44,7 @@ type Opening = Settled &
     | { from: 'leaving list' | 'ticked sows' }
     | { from: 'gestation list'; list: Opener }
     | { from: 'litter list'; litter: ChosenLitter }
-    | { from: 'pen'; refresh(): void }
+    | { from: 'pen'; pigs: PenPigs; refresh(): void }
   )
 
 export function readOpening(): Opening {
@@ -57,7 +57,8 @@ export function readOpening(): Opening {
     closePopover('QX_ExtendFuncPop', 'QX_pig_search')
     return { from: 'ticked sows', ways: [Way.Culling], kind: Kind.Sow, sow }
   }
-  if (pen.data?._batchId) return { from: 'pen', ...settledByPen(pen.data), refresh: () => pen.answer() }
+  if (pen.data?._batchId)
+    return { from: 'pen', pigs: pen.data, ...settledByPen(pen.data), refresh: () => pen.answer() }
   if (tab) {
     const way = anyWay[Number(tab)]
     return { from: 'leaving list', ways: anyWay, way, kind: way === Way.Culling ? Kind.Sow : Kind.None }

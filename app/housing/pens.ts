@@ -1,15 +1,16 @@
 /** Pens and the pigs in them, as the pages about them show them and hand them on. */
-import { closeWindow, here, openWindowAfresh, run } from '@phone/page'
+import { closeWindow, here, onOutdated, openWindowAfresh, run } from '@phone/page'
 import { BatchStage, HouseType, batchStageName, houseTypeNames, typedName } from '@contract/codes'
 import { cycle } from '@contract/cycle'
 import type { EmptyPen, Pen, PenWithBatch } from '@contract/housing'
 import { handOver } from '@/framework/handOff'
 import { ExLoader } from '@/framework/loader'
 import { openPop } from '@/framework/popups'
-import { accepted, type AnyReply } from '@/framework/requests'
+import { accepted, ask, type AnyReply } from '@/framework/requests'
 import { mayChange } from '@/framework/roles'
 import { ExStorage, read } from '@/framework/storage'
 import { shortCode, shortDay } from '@/parts/groups'
+import { bizHouseManager } from '@/services/bizHouseManager'
 import type { Value } from '@/services/operations'
 
 export const OBSERVER = '抱歉，观察员无此权限'
@@ -88,6 +89,13 @@ export interface PenPigs {
   _expEndDate: string
   _endRemainDay: number
 }
+
+/** For a form about the pigs of a pen: how they are by now. Others that have come in their place don't count. */
+export const onCounted = ({ _colId, _batchId }: Partial<PenPigs>, heard: (now: PenWithBatch) => void) =>
+  onOutdated(async () => {
+    const { data } = await ask(new bizHouseManager().getColumnDetail, _colId ?? '')
+    if (data && !data.isNewBatch && data.batchId === _batchId) heard(data)
+  })
 
 /** How `addBatchByType` takes pigs, and what the pop-up for it is opened for. */
 export const Entry = { Bought: 1, Counted: 2 } as const
