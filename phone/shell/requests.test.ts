@@ -70,11 +70,15 @@ it.each([
   },
 )
 
-it('what a page asks by itself is asked until it is answered', async () => {
+it('a page that got no answer loads again after a while, and asks then until there is one', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const list = openForm()
   list.records.reloads.push(() => {})
+  await ask(list, '/getList', null)
+  expect(list.records.outdated).toBe(false)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(list.records.outdated).toBe(true)
   list.records.loadAgain()
   fetched.mockRejectedValue(new TypeError('Failed to fetch'))
   const heard = vi.fn()

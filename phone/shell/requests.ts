@@ -25,7 +25,10 @@ const aWhile = () =>
     document.addEventListener('visibilitychange', goOn, { once: true })
   })
 
-/** What a page asks for by itself is asked again until there is an answer. The browser ends it with its page. */
+/**
+ * What a page asks for by itself is asked again until there is an answer. Where somebody was told that there is none,
+ * the page loads again after a while. The browser ends it with its page.
+ */
 async function load(from: Frame, request: HttpRequest, isUnasked = from.records.quiet): Promise<string> {
   const { records, element } = from
   const { outdated } = records
@@ -39,9 +42,15 @@ async function load(from: Frame, request: HttpRequest, isUnasked = from.records.
     return text
   } catch (error) {
     records.outdated ||= outdated
-    if (!isUnasked || from.gone) throw error
-    await aWhile()
-    return load(from, request, isUnasked)
+    if (isUnasked && !from.gone) {
+      await aWhile()
+      return load(from, request, isUnasked)
+    }
+    void aWhile().then(() => {
+      records.outdated = true
+      tellOutdated()
+    })
+    throw error
   }
 }
 
