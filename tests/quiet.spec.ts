@@ -159,8 +159,7 @@ for (const [area, some] of Object.entries(walks))
     phone.page.on('request', count(1))
     phone.page.on('requestfinished', count(-1))
     phone.page.on('requestfailed', count(-1))
-    let pause = 200
-    const settled = () => until(() => underWay <= 0 && Date.now() - latest > pause).toBe(true)
+    const settled = () => until(() => underWay <= 0 && Date.now() - latest > 200).toBe(true)
 
     type Network = (route: Route) => unknown
     let network: Network
@@ -255,8 +254,6 @@ for (const [area, some] of Object.entries(walks))
     for (const [window, ...steps] of some) {
       const [title, ...folders] = window.split('/')
       if (title !== 'QX_index_main') await phone.openWindow(title, folders.join('/') || title)
-      // The points pages ask nothing twice within a moment.
-      pause = /^QX_(integral|signIn)/.test(window) ? 900 : 200
       let name = window
       try {
         for (const step of steps) {

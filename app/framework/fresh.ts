@@ -1,8 +1,11 @@
 import { onOutdated } from '@phone/page'
+import { ExStorage } from './storage'
 
 /** Nobody has asked for it, so no overlay keeps anyone from going on. */
 export async function quietly(load: () => unknown) {
   document.body.classList.add('renewing')
+  // The same question may have been asked a moment ago. This time it is no second tap.
+  ExStorage.Remove('lastUrlInfo')
   try {
     await load()
   } finally {
