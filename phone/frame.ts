@@ -53,7 +53,7 @@ export function serveFrame(pages: Pages) {
     if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
-  addEventListener('pointerdown', () => tell('touched'), true)
+  for (const act of ['pointerdown', 'keydown']) addEventListener(act, () => tell('touched'), true)
   addEventListener('click', noteTap, true)
   // Screen readers read a frame's name, not its document's.
   new MutationObserver(() => tell('announce', document.title)).observe(document.querySelector('title')!, {

@@ -142,6 +142,31 @@ async function tap(phone: Phone, text: string) {
   }).toPass({ timeout: 15_000 })
 }
 
+/** The phone was laid aside for a minute. */
+const lookAgain = (phone: Phone) =>
+  phone.page.evaluate(() => {
+    const now = Date.now
+    Date.now = () => now() + 61_000
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+
+test('who taps is told that there is no network, and has the records as soon as there is one', async ({
+  phone,
+}) => {
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_pig_BreedList')
+  const month = phone.on('QX_pig_BreedList/content').locator('.month').nth(2)
+  await month.waitFor()
+  const loaded = phone.page.waitForResponse(/\/api\//)
+  await lookAgain(phone)
+  await loaded
+  await phone.page.context().setOffline(true)
+  await month.getByRole('button').first().click()
+  await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
+  await phone.page.context().setOffline(false)
+  await expect(month.getByText(SOW).first()).toBeVisible()
+})
+
 for (const [area, some] of Object.entries(walks))
   test(`${area}: a page that loads again by itself shows what has changed, and nothing else`, async ({
     phone,
@@ -175,13 +200,6 @@ for (const [area, some] of Object.entries(walks))
       }
     await phone.page.route(requests, route => network(route))
 
-    /** The phone was laid aside for a minute. */
-    const lookAgain = () =>
-      phone.page.evaluate(() => {
-        const now = Date.now
-        Date.now = () => now() + 61_000
-        document.dispatchEvent(new Event('visibilitychange'))
-      })
     /** Somebody saves something on the front page, and the farm refuses it. */
     const enterInVain = async () => {
       const [front] = await inSight(phone)
@@ -216,7 +234,7 @@ for (const [area, some] of Object.entries(walks))
       const before = await seen(phone)
 
       network = slow
-      await lookAgain()
+      await lookAgain(phone)
       if (given) await until(() => held.length, `${name} asks again`).toBeGreaterThan(0)
       await phone.page.waitForTimeout(100)
       expect.soft(await seen(phone), `${name} on a slow network`).toEqual(before)
@@ -235,7 +253,7 @@ for (const [area, some] of Object.entries(walks))
           'g',
         )
         network = changing(old, changed)
-        await lookAgain()
+        await lookAgain(phone)
         await until(texts, `${name}, changed by somebody else`).toContain(changed)
         await settled()
         const after = (await texts()).replaceAll(changed, text)

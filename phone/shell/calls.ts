@@ -132,8 +132,8 @@ export function listenToPages() {
       if (!frame || !call) return
       const args = JSON.parse(text) as never[]
       const job = () => call(frame, answering(frame, receive), ...args)
-      // A request needn't wait for the pages that open meanwhile.
-      if (call === send) job()
+      // A request needn't wait for the pages that open meanwhile, and the tap that it follows from comes before it.
+      if (call === send || call === touched) job()
       else later(job)
     },
   }
