@@ -85,9 +85,12 @@ it('a page that got no answer loads again after a while, and asks then until the
   void send(list, heard, { address: '/getList' })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(heard).not.toHaveBeenCalled()
+  // What changes meanwhile may concern what else the page has asked for.
+  list.records.outdated = true
   fetched.mockImplementation(async () => new Response(ACCEPTED))
   await vi.advanceTimersByTimeAsync(5000)
   expect(heard).toHaveBeenCalledWith(ACCEPTED)
+  expect(list.records.outdated).toBe(true)
 })
 
 it.each([

@@ -29,28 +29,28 @@ const aWhile = () =>
  * What a page asks for by itself is asked again until there is an answer. Where somebody was told that there is none,
  * the page loads again after a while. The browser ends it with its page.
  */
-async function load(from: Frame, request: HttpRequest, isUnasked = from.records.quiet): Promise<string> {
+async function load(from: Frame, request: HttpRequest): Promise<string> {
   const { records, element } = from
-  const { outdated } = records
+  const isUnasked = records.quiet
   // While it asks for something else as well, what it has heard may be older than the change.
   if (records.asking === 1) records.outdated = false
-  try {
-    const { text } = await deliver(request, element.contentWindow!)
-    records.lastAnswer = Date.now()
-    // That its session has ended, somebody has to know.
-    if (text.startsWith('{"result":-')) records.quiet = false
-    return text
-  } catch (error) {
-    records.outdated ||= outdated
-    if (isUnasked && !from.gone) {
-      await aWhile()
-      return load(from, request, isUnasked)
+  for (;;) {
+    try {
+      const { text } = await deliver(request, element.contentWindow!)
+      records.lastAnswer = Date.now()
+      // That its session has ended, somebody has to know.
+      if (text.startsWith('{"result":-')) records.quiet = false
+      return text
+    } catch (error) {
+      if (!isUnasked || from.gone) {
+        void aWhile().then(() => {
+          records.outdated = true
+          tellOutdated()
+        })
+        throw error
+      }
     }
-    void aWhile().then(() => {
-      records.outdated = true
-      tellOutdated()
-    })
-    throw error
+    await aWhile()
   }
 }
 
