@@ -54,7 +54,7 @@ beforeEach(() => {
   vi.mocked(toast).mockReset()
 })
 
-it('months that were opened stay so when the list loads again, also on its next page', async () => {
+it('months that were opened stay so when the list loads again, also on its next page and meanwhile', async () => {
   const { list, months, records } = farm()
   await months[0].answer([may, april])
   await records[0].answer([1])
@@ -63,10 +63,11 @@ it('months that were opened stay so when the list loads again, also on its next 
   void list.rows.value[2].toggle()
   void list.reload()
   await months[2].answer([{ ...may }, { ...april }])
-  await records.at(-1)!.answer([1, 2])
+  void list.rows.value[1].toggle()
+  await records.at(-2)!.answer([1, 2])
   void list.more()
   await months[3].answer([{ ...march }])
-  expect(list.rows.value.map(({ open }) => open.value)).toEqual([true, false, true])
+  expect(list.rows.value.map(({ open }) => open.value)).toEqual([true, true, true])
 })
 
 it('appears with the records of the newest month, and puts each answer under the month that asked', async () => {

@@ -95,16 +95,19 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
     const text = source.monthOf(month)
     const there = known.get(text)
     if (there?.month === month) return there
+    const added = there ? { ...there, month } : newMonth(text, month)
+    known.set(text, added)
+    return added
+  }
+  function newMonth(text: string, month: Month) {
     const open = ref(false)
     const records = recordsOf(text)
     async function toggle() {
       open.value = !open.value
-      if (open.value && !records.rows.value.length) await records.more()
+      const { rows, state, reload } = records
+      if (open.value && !rows.value.length && state.value !== 'loading') await reload()
     }
-    // A closed month has its new records when it is opened.
-    const added = there?.open.value ? { ...there, month } : { text, month, open, records, toggle }
-    known.set(text, added)
-    return added
+    return { text, month, open, records, toggle }
   }
 
   const rows = shallowRef<ShownMonth<Month, Item>[]>([])
@@ -118,7 +121,9 @@ export function useMonths<Month extends object, Item>(source: MonthSource<Month,
       const opens = added.map((month, position) => {
         const there = known.get(source.monthOf(month))
         const now = shown(month)
-        if (there) return there.open.value && now.records.renew()
+        if (there?.open.value) return now.records.renew()
+        // A closed month has its new records when it is opened.
+        if (there) return void (now.records.rows.value = [])
         return position === 0 && (isNew || source.opensEachPage) && now.toggle()
       })
       if (isNew && added.length) {
