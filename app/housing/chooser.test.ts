@@ -71,7 +71,7 @@ it.each<{ asker: PenAsker; offer: object; house?: string; shown: string[]; choic
   await seen(...shown)
   expect(sent.filter(({ action }) => action === 'listColumns')).toHaveLength(1)
   document.querySelector<HTMLElement>('[role=radio]')!.click()
-  const [, name, answer] = phone.run.mock.calls[0]
+  const [, name, answer] = phone.run.mock.lastCall!
   expect(name).toBe(`${asker}.cbChooseCol`)
   expect(JSON.parse(answer as string)).toMatchObject(choice)
   expect(phone.closeWindow).toHaveBeenCalled()
