@@ -169,6 +169,8 @@ for (const seed of [2, 3])
     }
     for (let meant = 1; meant <= 4; meant++)
       for (let isFirst = true, isBooked = false; !isBooked; isFirst = false) {
+        // What is asked and told late is read before anything new is begun.
+        while (await question.count()) if (!(await answer('知道了'))) await answer('不用了')
         await openForm(phone)
         await fillIn(phone)
         for (let patience = next() * 3; patience > 0 && !isBooked; patience--) {
