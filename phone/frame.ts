@@ -1,5 +1,5 @@
 /** How a frame becomes a page: the phone keeps frames warm and tells one what to show when it is needed. */
-import { isRemote, tell } from './link'
+import { isRemote, onTouch, tell } from './link'
 import { here, runExposed } from './page'
 
 export interface Opening {
@@ -53,7 +53,7 @@ export function serveFrame(pages: Pages) {
     if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
-  for (const act of ['pointerdown', 'keydown']) addEventListener(act, () => tell('touched'), true)
+  onTouch(() => tell('touched'))
   addEventListener('click', noteTap, true)
   // Screen readers read a frame's name, not its document's.
   new MutationObserver(() => tell('announce', document.title)).observe(document.querySelector('title')!, {

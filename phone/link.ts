@@ -59,3 +59,9 @@ export const ask = <T>(name: string, ...args: unknown[]) =>
 /** Goes on receiving: progress, channels, the back key. */
 export const follow = <T>(receive: (answer: T) => void, name: string, ...args: unknown[]) =>
   call(name, args, receive as Receive)
+
+/** Whatever a person does to a page or to the phone. A reader of the screen may bring a click alone. */
+export function onTouch(heard: () => void) {
+  for (const type of ['pointerdown', 'click', 'keydown', 'wheel'])
+    addEventListener(type, heard, { capture: true, passive: true })
+}

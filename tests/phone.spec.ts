@@ -128,6 +128,33 @@ test('back closes the front window, by the browser and by Escape, and never leav
   expect(await windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
 })
 
+test('a page that has loaded again by itself says nothing until somebody does something', async ({
+  phone,
+}) => {
+  await phone.openWindow('QX_SubAcctAdd')
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  await call(form, ['hearOutdated'])
+  const touches: [string, () => Promise<unknown>][] = [
+    ['键', () => phone.page.keyboard.press('Tab')],
+    ['滚轮', () => phone.page.mouse.wheel(0, 10)],
+    ['返回', () => phone.page.goBack()],
+  ]
+  await phone.page.mouse.move(200, 400)
+  for (const [at, [touch, act]] of touches.entries()) {
+    await phone.page.evaluate(() => {
+      const now = Date.now
+      Date.now = () => now() + 61_000
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
+    await expect.poll(async () => (await heard(form)).length).toBe(at + 1)
+    await call(form, ['toast', '没有人问', 2000, 5])
+    if (touch === '返回') await call(form, ['takeBackKey'])
+    await act()
+    await call(form, ['toast', touch, 2000, 5])
+    await expect(phone.toast(touch)).toBeVisible()
+  }
+})
+
 test('a page that breaks while it starts, or does not exist, takes nothing else down', async ({ phone }) => {
   await phone.page.route('**/assets/QX_copyright*.js', route =>
     route.fulfill({

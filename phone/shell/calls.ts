@@ -1,5 +1,5 @@
 import type { BodyPage, Place } from '../page'
-import type { Host, Receive } from '../link'
+import { onTouch, type Host, type Receive } from '../link'
 import { devices } from './devices'
 import { fillHistory } from './history'
 import { covers, endBusy, messages, showBusy, showDialog, showToast } from './messages'
@@ -105,6 +105,7 @@ const REMOTE = new Set([
  * notice stays until it was read.
  */
 export function pressBack() {
+  touched()
   if (messages.away) return
   if (covers.length) return covers.at(-1)!.close()
   if (!messages.dialogs.length) return windows.back()
@@ -138,7 +139,7 @@ export function listenToPages() {
     },
   }
   window.phone = host
-  addEventListener('pointerdown', touched, true)
+  onTouch(touched)
 
   addEventListener('message', event => {
     const { phoneCall, args, id } = event.data ?? {}
