@@ -20,13 +20,13 @@ beforeEach(() => void (messages.dialogs = []))
 
 const ACCEPTED = '{"result":1}'
 const REPEATED = '{"result":1,"repeated":true}'
-async function ask(from: Frame, address: string, answer: string | null, body = {}) {
+async function ask(from: Frame, address: string, answer: string | null, body = {}, requestNumber?: string) {
   fetched.mockImplementation(async () => {
     if (answer === null) throw new TypeError('Failed to fetch')
     return new Response(answer)
   })
-  const request = { method: 'POST', address, headers: { token: 'A' }, body } as const
-  await new Promise(heard => void send(from, heard, request))
+  const headers = { token: 'A', ...(requestNumber && { requestNumber }) }
+  await new Promise(heard => void send(from, heard, { method: 'POST', address, headers, body }))
   return fetched.mock.lastCall![1].headers.requestNumber as string
 }
 /** The number under which a page sends an entry; null stands for a lost answer. */
@@ -69,6 +69,18 @@ it.each([
     expect(fetched.mock.calls.length - sent).toBe(pressed)
   },
 )
+
+it.each([
+  ['/api/bulletin/v1/delete-blog', undefined],
+  ['/api/pigrecord/removeColumns.json', undefined],
+  ['/api/receiver/update/4', undefined],
+  ['/api/order/refund', undefined],
+  ['/api/pigrecord/addBatchGuide.json', 'number of the import'],
+])('nobody is asked about an equal entry to %s, which can only be the same', async (address, number) => {
+  await ask(openForm(), address, null, {}, number)
+  await ask(openForm(), address, REPEATED, {}, number)
+  expect(messages.dialogs).toEqual([])
+})
 
 it('a page that got no answer loads again after a while, and asks then until there is one', async () => {
   vi.useFakeTimers()

@@ -110,14 +110,20 @@ async function enter(from: Frame, request: HttpRequest): Promise<string> {
       if (!earlier) note(entry)
       return text
     }
-    // Made on another page, the first one may be the same or not: only its person knows.
-    const isDoubtful = repeated && !numbers.has(number) && !UNTOLD.test(request.address)
+    // Made on another page, the first one may be the same or not: only its person knows. What has a number of its own
+    // is known to be the same.
+    const isDoubtful =
+      repeated &&
+      !numbers.has(number) &&
+      !request.headers?.requestNumber &&
+      !ONLY_ONCE.test(request.address) &&
+      !UNTOLD.test(request.address)
     if (isDoubtful || !from.gone) note(entry)
     return isDoubtful && (await isAnother(from)) ? enter(from, request) : text
   } catch (error) {
     outdateAll(from)
     // Sent again, it may have been accepted meanwhile.
-    if (unheard.get(entry) === number) tell('没有收到回复，可能没有保存。请核对记录，没有的话再录一次')
+    if (unheard.get(entry) === number) tell('没有收到回复，可能没有保存。请核对一下，没有保存的话再提交一次')
     throw error
   }
 }
@@ -150,6 +156,8 @@ function outdateAll(from: Frame) {
 
 /** Nobody has to check these. */
 const UNTOLD = /\/(UserLogout|save-\w+-like)\b/
+/** Of what is done to one thing and ends it there is never another. An address of the mall is deleted by an update. */
+const ONLY_ONCE = /\/(img-)?(delete|remove|close|refund|receive|payment|notification)|\/receiver\/update\//
 
 /** In the name of a page, which may have closed meanwhile. */
 const askFor = ({ element }: Frame, text: string, buttons: string[]) =>
