@@ -31,6 +31,8 @@ const afterFailure =
   async (text?: string | null) => {
     ExStorage.Remove('requestpageFrom')
     const offline = (await networkState()) === '-1'
+    // The question for a new log-in says it all.
+    if (ExStorage.Get('weaning')) return
     if (offline) toast('当前网络不可用,请检查网络设置', 2000, Middle)
     else if (text && text !== 'null') say(Middle, text, 2000)
   }

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { ExApp } from '../messages'
+import { connectFail, ExApp } from '../messages'
 import { ask, type AnswerText } from './index'
 import { ExCommunication } from './ExCommunication'
 import { ExCommunication_mall } from './ExCommunication_mall'
@@ -139,6 +139,8 @@ describe('answers', () => {
     for (const caller of [plain(), compatible(), versioned()])
       expect(await outcome(caller)).toEqual(['failure', ''])
     expect(phone.confirm.mock.calls).toEqual([['提示', '身份信息已过期,请重新登录!', ['好的']]])
+    await connectFail('发送失败')
+    expect(phone.toast).not.toHaveBeenCalled()
 
     ExApp.clearCatcheData()
     phone.confirm.mockResolvedValueOnce(0)
