@@ -74,7 +74,7 @@ it.each([
   ['/api/bulletin/v1/delete-blog', undefined],
   ['/api/pigrecord/removeColumns.json', undefined],
   ['/api/receiver/update/4', undefined],
-  ['/api/order/refund', undefined],
+  ['/api/comments/save', undefined],
   ['/api/pigrecord/addBatchGuide.json', 'number of the import'],
 ])('nobody is asked about an equal entry to %s, which can only be the same', async (address, number) => {
   await ask(openForm(), address, null, {}, number)

@@ -156,8 +156,8 @@ function outdateAll(from: Frame) {
 
 /** Nobody has to check these. */
 const UNTOLD = /\/(UserLogout|save-\w+-like)\b/
-/** Of what is done to one thing and ends it there is never another. An address of the mall is deleted by an update. */
-const ONLY_ONCE = /\/(img-)?(delete|remove|close|refund|receive|payment|notification)|\/receiver\/update\//
+/** What ends one thing, or can be said of it once: an equal entry is the same one. */
+const ONLY_ONCE = /\/(delete|remove|close|refund|receiver?|payment|notification|comments|subAccount)/
 
 /** In the name of a page, which may have closed meanwhile. */
 const askFor = ({ element }: Frame, text: string, buttons: string[]) =>
