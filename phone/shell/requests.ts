@@ -172,8 +172,7 @@ const askFor = ({ element }: Frame, text: string, buttons: string[]) =>
     }),
   )
 const isAnother = async (from: Frame) =>
-  (await askFor(from, '刚才已经提交过相同的内容，并已保存。还要再提交一次吗？', ['不用了', '再提交一次'])) ===
-  1
+  (await askFor(from, '相同的内容已经提交过，并已保存。还要再提交一次吗？', ['不用了', '再提交一次'])) === 1
 
 /** Of several animals some may be refused by themselves. */
 const refusedOf = (entries: { eartag?: string; msg?: string }[]) =>
