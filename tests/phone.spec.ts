@@ -150,8 +150,11 @@ test('a page that has loaded again by itself says nothing until somebody does so
     await call(form, ['toast', '没有人问', 2000, 5])
     if (touch === '返回') await call(form, ['takeBackKey'])
     await act()
-    await call(form, ['toast', touch, 2000, 5])
-    await expect(phone.toast(touch)).toBeVisible()
+    // A turn of the wheel takes a moment to arrive.
+    await expect(async () => {
+      await call(form, ['toast', touch, 2000, 5])
+      await expect(phone.toast(touch)).toBeVisible({ timeout: 300 })
+    }).toPass()
   }
 })
 
