@@ -8,6 +8,7 @@ import { backButtonState, setLocatValue } from './framework/byId/elements'
 import { clearLocalStorage } from './framework/messages'
 import { openPop, openThePop } from './framework/popups'
 import SampleScreen from './framework/SampleScreen.vue'
+import { ExStorage } from './framework/storage'
 import { findPage, pages } from './pages'
 
 // What pages run in each other without knowing which page is there.
@@ -54,5 +55,8 @@ serveFrame({
     const sample = createApp(SampleScreen)
     sample.mount('#app')
     sample.unmount()
+    // Who isn't logged in yet goes on to the home tab: its code has been read when the answer to the log-in comes.
+    if (!ExStorage.Get('mytoken'))
+      for (const page of ['QX_index_main', 'QX_index_content', 'QX_me_content']) void pages.get(page)!()
   },
 })
