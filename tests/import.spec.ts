@@ -123,7 +123,7 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
 
   await (await openImport(phone)).getByRole('button', { name: '基本数据录入' }).click()
   await phone.press('确定')
-  await expect(preview.getByText('耳标号已存在')).toHaveCount(2)
+  await expect(preview.getByText(/耳标号Z\d+已存在/)).toHaveCount(2)
   for (const [stage, list, tag] of [
     ['引种后备', 'sow_reservedetails', 'Z60'],
     ['妊娠母猪', 'sow_borndetails', 'Z61'],

@@ -48,7 +48,7 @@ test('sows are entered one after the other, found among the others and renamed',
   await expect(profile.getByLabel('耳标号', { exact: true })).toBeFocused()
   await phone.page.keyboard.type('REG1')
   await phone.on('QX_pig_info').getByRole('button', { name: '保存' }).click()
-  await expect(phone.toast('耳标号已存在')).toBeVisible()
+  await expect(phone.toast('REG2 耳标号REG1已存在')).toBeVisible()
   await phone.on('QX_pig_info').getByRole('button', { name: '修改' }).click()
   await profile.getByLabel('耳标号', { exact: true }).fill('REG3')
   await phone.on('QX_pig_info').getByRole('button', { name: '保存' }).click()

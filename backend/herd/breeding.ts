@@ -11,6 +11,7 @@ import {
   checkDay,
   checkHouse,
   corrected,
+  ofSow,
   plainTag,
   reason,
   whole,
@@ -130,8 +131,8 @@ function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked.update
 }
 
 export const breeding: Service = (on, ctx) => {
-  on.farmWrite(asked.addBreedRec, (input, who) => mate(ctx, who, input))
-  on.farmEdit(asked.modifyBreedRec, (input, who) => changeMating(ctx, who, input))
-  on.farmWrite(asked.addPregnancyTest, (input, who) => checkPregnancy(ctx, who, input))
+  on.farmWrite(asked.addBreedRec, ofSow(ctx, mate))
+  on.farmEdit(asked.modifyBreedRec, ofSow(ctx, changeMating))
+  on.farmWrite(asked.addPregnancyTest, ofSow(ctx, checkPregnancy))
   on.farmEdit(asked.updateUnitRmd, (input, who) => changeReminder(ctx, who, input))
 }

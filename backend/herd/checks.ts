@@ -71,7 +71,7 @@ export function checkTag(ctx: Context, farm: number, sent: string, ownId = 0) {
   const others = prepared(ctx.db, 'select id from sow where farm = ? and tag = ? collate nocase and id <> ?')
     .pluck()
     .all(farm, tag, ownId) as number[]
-  if (others.some(id => inHerd(sowNow(ctx, farm, id)!.stage))) refuse('耳标号已存在')
+  if (others.some(id => inHerd(sowNow(ctx, farm, id)!.stage))) refuse(`耳标号${tag}已存在`)
   return tag
 }
 
@@ -112,6 +112,27 @@ export function mustBatch(ctx: Context, farm: number, id: number | null): BatchN
   const batch = batches(ctx, farm, { id })[0] ?? refuse('请选择栏')
   return batch.closed_on === null ? batch : refuse('该栏的猪已全部离开', { pigList: `${batch.id},` })
 }
+
+export const penName = (house: string, pen: string) => `${house}${pen}栏`
+
+/** Says which animal or pen is refused, as the form of the entry may have been left by then. */
+export function named<Answer>(name: string, work: () => Answer) {
+  try {
+    return work()
+  } catch (error) {
+    throw error instanceof Refusal
+      ? new Refusal(`${name} ${error.message}`.trim(), error.result, error.extra)
+      : error
+  }
+}
+/** The same for an entry about a sow or her piglets. */
+export const ofSow =
+  <Sent extends { pigId: number | null }, Answer>(
+    ctx: Context,
+    work: (ctx: Context, who: Who, sent: Sent) => Answer,
+  ) =>
+  (sent: Sent, who: Who) =>
+    named(sowNow(ctx, who.farm, sent.pigId)?.tag ?? '', () => work(ctx, who, sent))
 
 /** So no piglet is ever left without a record. */
 export function mayLeave(ctx: Context, sow: SowNow) {

@@ -4,12 +4,12 @@ import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
 import { addDays } from '../core/dates'
-import { Refusal, refuse } from '../core/replies'
+import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { finishBatch } from './penPigs'
 import { checkPregnancy, mate } from './breeding'
-import { checkDay } from './checks'
+import { checkDay, named, penName } from './checks'
 import { batches } from '../model/batches'
 import { checkReminder, cycleDays, dutyOfBatch, dutyOfSow, speaksOf } from '../model/duties'
 import { addEvent } from '../model/events'
@@ -77,17 +77,6 @@ function feedback(text: string, locationId: number | null): object {
   }
 }
 
-/** Says whose entry stopped the rest. */
-function named(name: string, work: () => unknown) {
-  try {
-    work()
-  } catch (error) {
-    throw error instanceof Refusal
-      ? new Refusal(`${name} ${error.message}`.trim(), error.result, error.extra)
-      : error
-  }
-}
-
 export function confirmTodos(
   ctx: Context,
   who: Who,
@@ -99,8 +88,7 @@ export function confirmTodos(
   for (const { pigId, todoId } of input.obj) {
     if (kind === Due.EndNursery) {
       const batch = batches(ctx, who.farm, { id: pigId })[0] ?? refuse('请选择栏')
-      // As the forms show it, without the day.
-      named(batch.code.slice(batch.code.indexOf('-') + 1), () => {
+      named(penName(batch.house_name, batch.pen_name), () => {
         const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
         if (batch.closed_on || duty.kind !== kind || duty.todoId !== todoId) refuseDone(batch.id)
         const { finishType: type, transferColId: penId, finishWeight: weight, shownQty } = readFinish(sent)

@@ -8,7 +8,7 @@ import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { mustPen, whole, type Pen } from './checks'
+import { mustPen, penName, whole, type Pen } from './checks'
 import { batches, type BatchNow } from '../model/batches'
 import { cycleDays, dutyOfBatch, type CycleDays } from '../model/duties'
 import { litters } from '../model/litters'
@@ -212,8 +212,8 @@ function removeHouse(ctx: Context, who: Who, input: Taken<typeof asked.deletePig
   const house = mustHouse(ctx, who.farm, input.locId)
   const { pigQty, sowQty, batchQty } = houseRows(ctx, who.farm).find(row => row.locId === house.id)!
   // The pages of houses show the pens alone.
-  if (sowQty && sowQty === pigQty) refuse(`该舍还有${sowQty}头母猪，不能删除`)
-  if (pigQty || batchQty) refuse('该舍还有猪，不能删除')
+  if (sowQty && sowQty === pigQty) refuse(`${house.name}还有${sowQty}头母猪，不能删除`)
+  if (pigQty || batchQty) refuse(`${house.name}还有猪，不能删除`)
   ctx.db.prepare('update pen set gone = 1 where house_id = ?').run(house.id)
   ctx.db.prepare('update house set gone = 1 where id = ?').run(house.id)
 }
@@ -231,7 +231,8 @@ function renamePen(ctx: Context, who: Who, input: Taken<typeof asked.editColumns
 
 function removePen(ctx: Context, who: Who, input: Taken<typeof asked.removeColumns>) {
   const pen = mustPen(ctx, who.farm, input.colId)
-  if (batches(ctx, who.farm, { pen: pen.id }).length) refuse('该栏还有猪，不能删除')
+  if (batches(ctx, who.farm, { pen: pen.id }).length)
+    refuse(`${penName(pen.house_name, pen.name)}还有猪，不能删除`)
   ctx.db.prepare('update pen set gone = 1 where id = ?').run(pen.id)
 }
 

@@ -5,7 +5,7 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { OTHER_RECORDS, checkDay, eachSow, mayLeave, reason, whole } from './checks'
+import { OTHER_RECORDS, checkDay, eachSow, mayLeave, ofSow, reason, whole } from './checks'
 import { addEvent } from '../model/events'
 import { litters } from '../model/litters'
 import { mustSow, sowNow } from '../model/sows'
@@ -80,7 +80,7 @@ export function cull(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addT
 }
 
 export const leavingHerd: Service = (on, ctx) => {
-  on.farmWrite(asked.addSowSaleRec, (input, who) => sell(ctx, who, input))
-  on.farmWrite(asked.addDeathPig, (input, who) => recordDeath(ctx, who, input))
+  on.farmWrite(asked.addSowSaleRec, ofSow(ctx, sell))
+  on.farmWrite(asked.addDeathPig, ofSow(ctx, recordDeath))
   on.farmWrite(asked.addTTrec, (input, who) => ({ data: cull(ctx, who, input) }))
 }

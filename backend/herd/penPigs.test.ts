@@ -129,7 +129,7 @@ it('pigs are bought in, joined by weaned ones, moved, fattened and sold until th
   expect((await user.post('/api/ep/addUnitDeathPig', dead)).data).toEqual({ isClear: 0 })
   const sale = { batchId, saleDate: '2026-07-13', saleWeight: '104', pigtype: 4, amount: 1 }
   expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 16 })).msg).toBe(
-    '数量大于当前头数，该栏现有15头',
+    '育肥1舍1栏 数量大于当前头数，该栏现有15头',
   )
   expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 5 })).data).toEqual({ isClear: 0 })
   expect(await farm.pen('育肥1')).toMatchObject({ totalQty: 18, deadQty: 3, saleQty: 5, curQty: 10 })
@@ -184,8 +184,8 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
       shownBatch,
       date: '',
     })
-  expect((await count(0)).msg).toBe('空栏的数量不能为0')
-  expect((await count('')).msg).toBe('请填写正确的数量')
+  expect((await count(0)).msg).toBe('保育1舍1栏 空栏的数量不能为0')
+  expect((await count('')).msg).toBe('保育1舍1栏 请填写正确的数量')
   await count(12)
   await count(9, 52, 15)
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 9, totalQty: 9, avgAge: 52, avgWeight: 15 })
@@ -195,7 +195,7 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   await farm.user.post('/api/ep/addUnitDeathPig', dead)
   await count(9, 52, 16, 9)
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 7, avgWeight: 16 })
-  expect((await count(0, 52, 15, 9)).msg).toBe('该栏现有7头，请重新填写')
+  expect((await count(0, 52, 15, 9)).msg).toBe('保育1舍1栏 该栏现有7头，请重新填写')
   // An app that has been open since an earlier version sends the heads alone.
   const earlier = { type: 2, columnId: farm.pens['保育1'], qty: 9, avgAge: 52, avgWeight: 17, shownQty: 9 }
   await farm.user.post('/api/ep/addBatchByType', earlier)
@@ -204,7 +204,7 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
 
   // Somebody else was there meanwhile: neither may sold pigs come back, nor bought ones be lost.
-  const changed = '该栏的猪已有变动，请重新填写'
+  const changed = '保育1舍1栏 该栏的猪已有变动，请重新填写'
   expect((await count(7, 52, 17, 7, batchId)).msg).toBe(changed)
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
   await farm.buy('保育1', 30, 40, 12)
@@ -221,7 +221,7 @@ it('clears a pen only of the pigs that were shown', async () => {
   const end = { batchId, finishType: 47, finishWeight: 25, eventOccurDate: '2026-06-01' }
   const clear = (shownQty: number) => farm.user.post('/api/ep/finishBatch', { ...end, shownQty })
   await farm.move('保育2', '保育1', 10)
-  expect((await clear(33)).msg).toBe('该栏现有43头猪，请返回重新打开后再清空')
+  expect((await clear(33)).msg).toBe('保育1舍1栏 该栏现有43头猪，请返回重新打开后再清空')
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 43, milstoneId: 120 })
   expect((await clear(43)).data).toEqual({ isClear: 1 })
 })
@@ -273,7 +273,8 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [stranger.post('/api/ep/finishBatch', { ...inPlace, batchId }), '请选择栏'],
     [stranger.post('/api/pigrecord/removeColumns', { colId: farm.pens['育成1'] }), '没有找到该栏'],
   ]
-  for (const [answer, msg] of refusals) expect(await answer).toEqual({ result: 0, msg })
+  for (const [answer, msg] of refusals)
+    expect(await answer).toEqual({ result: 0, msg: expect.stringContaining(msg) })
   expect((await farm.houses()).map(one => one.pigQty)).toEqual([11, 25, 10, 0])
 })
 
@@ -290,7 +291,7 @@ it('a nursery house tells its sows and fattening pigs, whose weight stays as the
   expect((await farm.move('保育1', '育肥1', 20)).data).toEqual({ isClear: 1 })
   expect(await farm.pen('育肥1')).toMatchObject({ avgWeight: 26, milstoneId: 130 })
   expect(await farm.user.post('/api/pigrecord/deletePigLocation', { locId })).toMatchObject({
-    msg: '该舍还有1头母猪，不能删除',
+    msg: '保育1舍还有1头母猪，不能删除',
   })
 })
 
@@ -309,12 +310,12 @@ it('houses and pens are named once, and go only when they are empty', async () =
     '栋舍名称不能超过10个字',
   )
   expect(await change('editPigLocation', { locId: fattening, roomId: `育肥${long}舍` })).toBe('')
-  expect(await change('deletePigLocation', { locId: nursery })).toBe('该舍还有猪，不能删除')
+  expect(await change('deletePigLocation', { locId: nursery })).toBe('保育1舍还有猪，不能删除')
   expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('已有同名栏')
   expect(await change('editColumnsName', { colId: pens['保育2'], colName: '12345' })).toBe(
     '栏名称应为1到4个字',
   )
-  expect(await change('removeColumns', { colId: pens['保育1'] })).toBe('该栏还有猪，不能删除')
+  expect(await change('removeColumns', { colId: pens['保育1'] })).toBe('保育1舍1栏还有猪，不能删除')
 
   expect(await change('removeColumns', { colId: pens['保育2'] })).toBe('')
   expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('')
@@ -328,7 +329,7 @@ it('houses and pens are named once, and go only when they are empty', async () =
     ['默认', 6, 0],
   ])
   // A sow and her weaned piglets are still there.
-  expect(await change('deletePigLocation', { locId: farrowing })).toBe('该舍还有猪，不能删除')
+  expect(await change('deletePigLocation', { locId: farrowing })).toBe('产房1舍还有猪，不能删除')
 })
 
 it('the pens of a new farm are made one by one, beside those in use', async () => {

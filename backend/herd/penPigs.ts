@@ -25,6 +25,8 @@ import {
   kilos,
   mustBatch,
   mustPen,
+  named,
+  penName,
   reason,
   whole,
   type Pen,
@@ -104,7 +106,9 @@ type PenEntry = Omit<Sent, 'toLocType' | Shown> & Partial<Pick<Sent, Shown>>
 /** Pigs bought in, or the pen's figures set to what was counted. */
 export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
   const pen = mustPen(ctx, who.farm, input.columnId)
-  return input.type === 2 ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input)
+  return named(penName(pen.house_name, pen.name), () =>
+    input.type === 2 ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input),
+  )
 }
 
 function buyIn(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
@@ -374,20 +378,31 @@ export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.
 }
 
 export const penPigs: Service = (on, ctx) => {
+  const ofBatch = <Answer>(who: Who, id: number | null, work: () => Answer) => {
+    const [batch] = batches(ctx, who.farm, { id })
+    return batch ? named(penName(batch.house_name, batch.pen_name), work) : work()
+  }
+
   on.farmWrite(asked.addBatchByType, (input, who) => addBatchByType(ctx, who, input))
   on.farmWrite(asked.addBatchByInfant, (input, who) => addBatchByInfant(ctx, who, input))
-  on.farmWrite(asked.editColumns, (input, who) => movePigs(ctx, who, input))
-  on.farmWrite(asked.finishBatch, (input, who) =>
-    finishBatch(ctx, who, {
-      batchId: input.batchId,
-      day: input.eventOccurDate,
-      type: input.finishType,
-      penId: input.transferColId,
-      weight: input.finishWeight,
-      shownQty: input.shownQty,
-    }),
+  on.farmWrite(asked.editColumns, (input, who) =>
+    ofBatch(who, input.fromBatchId, () => movePigs(ctx, who, input)),
   )
-  on.farmWrite(asked.addSaleRec, (input, who) => sellPigs(ctx, who, input))
-  on.farmWrite(asked.addUnitDeathPig, (input, who) => recordDeaths(ctx, who, input))
+  on.farmWrite(asked.finishBatch, (input, who) =>
+    ofBatch(who, input.batchId, () =>
+      finishBatch(ctx, who, {
+        batchId: input.batchId,
+        day: input.eventOccurDate,
+        type: input.finishType,
+        penId: input.transferColId,
+        weight: input.finishWeight,
+        shownQty: input.shownQty,
+      }),
+    ),
+  )
+  on.farmWrite(asked.addSaleRec, (input, who) => ofBatch(who, input.batchId, () => sellPigs(ctx, who, input)))
+  on.farmWrite(asked.addUnitDeathPig, (input, who) =>
+    ofBatch(who, input.batchId, () => recordDeaths(ctx, who, input)),
+  )
   on.farmWrite(asked.addBatchGuide, (input, who) => addBatchGuide(ctx, who, input))
 }

@@ -6,7 +6,17 @@ import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { NEWER_RECORD, OTHER_RECORDS, checkDay, checkHouse, corrected, kilos, reason, whole } from './checks'
+import {
+  NEWER_RECORD,
+  OTHER_RECORDS,
+  checkDay,
+  checkHouse,
+  corrected,
+  kilos,
+  ofSow,
+  reason,
+  whole,
+} from './checks'
 import { addEvent, type NewEvent } from '../model/events'
 import { litters, type Births, type LitterNow } from '../model/litters'
 import { mustSow, type SowNow } from '../model/sows'
@@ -257,9 +267,9 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
 }
 
 export const piglets: Service = (on, ctx) => {
-  on.farmWrite(asked.addPigBorn, (input, who) => addFarrowing(ctx, who, input))
-  on.farmEdit(asked.changePigBirthData, (input, who) => changeBirths(ctx, who, input))
+  on.farmWrite(asked.addPigBorn, ofSow(ctx, addFarrowing))
+  on.farmEdit(asked.changePigBirthData, ofSow(ctx, changeBirths))
   on.farmWrite(asked.addBoardRec, (input, who) => foster(ctx, who, input))
-  on.farmWrite(asked.addWeaningRec, (input, who) => wean(ctx, who, input))
-  on.farmEdit(asked.changePigWeaningData, (input, who) => changeWeaning(ctx, who, input))
+  on.farmWrite(asked.addWeaningRec, ofSow(ctx, wean))
+  on.farmEdit(asked.changePigWeaningData, ofSow(ctx, changeWeaning))
 }

@@ -17,6 +17,7 @@ import {
   eachSow,
   kilos,
   mayLeave,
+  ofSow,
   plainTag,
   whole,
 } from './checks'
@@ -258,8 +259,8 @@ export const register: Service = (on, ctx) => {
     return { totalNum: herd(ctx, who.farm).length }
   })
   on.farmWrite(asked.addPigGuide, (input, who) => ({ data: addFirstSows(ctx, who, input) }))
-  on.farmEdit(asked.updatePigprofile, (input, who) => changeProfile(ctx, who, input))
-  on.farmEdit(asked.adjustEarTag, (input, who) => changeTags(ctx, who, input))
+  on.farmEdit(asked.updatePigprofile, ofSow(ctx, changeProfile))
+  on.farmEdit(asked.adjustEarTag, ofSow(ctx, changeTags))
   // Not a mere setting: a second time it would find her with the litter that the first gave back.
   on.farmWrite(asked.changePigMilestone, (input, who) => ({ data: adjustStage(ctx, who, input) }))
   on.farmEdit(asked.changeLocation, (input, who) => moveSows(ctx, who, input))

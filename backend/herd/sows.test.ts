@@ -155,7 +155,7 @@ it('piglets are counted from birth over fostering and weaning to their sale', as
     await farm.ep('changePigBirthData', { ...corrected, ...farm.farrowing(giver, TODAY, 4) }),
   ).toMatchObject({
     result: 0,
-    msg: '活仔数少于已离开本窝的头数',
+    msg: 'G1 活仔数少于已离开本窝的头数',
   })
 
   farm.setDay('2026-07-06')
@@ -201,7 +201,7 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
     await farm.ep('modifyBreedRec', { pigId: sow, breedDate: '2026-05-15', malepigid: '' }),
   ).toMatchObject({
     result: 0,
-    msg: '日期与其他记录不符',
+    msg: 'C1 日期与其他记录不符',
   })
 
   // She was a gilt all along: nothing of the past counts as hers.
@@ -260,7 +260,7 @@ it('a weaning can be corrected as long as its day lies between the birth and the
   const [{ nestId }] = await farm.litters()
   const infants = [{ infantId: nestId, trfQty: 5 }]
   await farm.does('addBatchByInfant', { columnId: Number(columnId), infants, date: '2026-06-13' })
-  expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: '日期与其他记录不符' })
+  expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: 'K1 日期与其他记录不符' })
   expect(await weanedOn('2026-06-13')).toMatchObject({ result: 1 })
 })
 
@@ -274,7 +274,7 @@ it('what a colleague has entered since a profile was opened stays when something
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', fetus: 3 })
   expect(await edit({ fetus: '5', earTag2: '77' })).toMatchObject({
     result: 0,
-    msg: '胎次已是3，请重新打开后再修改',
+    msg: 'P6 胎次已是3，请重新打开后再修改',
   })
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: null, fetus: 3 })
   // An app that has been open since an earlier version names the edited fields.
@@ -291,12 +291,12 @@ it('records that two people correct keep what each of them has changed', async (
     farm.ep('modifyBreedRec', { pigId: mated, ...mating, ...edited, shown: mating })
   await correct({ malepigid: 'B99' })
   await correct({ breedDate: '2026-06-12' })
-  expect((await correct({ malepigid: 'B8' })).msg).toBe('公猪耳标已改为B99，请重新打开后再修改')
+  expect((await correct({ malepigid: 'B8' })).msg).toBe('Q1 公猪耳标已改为B99，请重新打开后再修改')
   const [{ recordId, ...changed }] = await farm.records('getBreedRecDetail')
   expect(changed).toMatchObject({ breedDate: '2026-06-12', malepigid: 'B99' })
   const returned = { pigId: mated, breedDate: TODAY, malepigid: 'B1', testResult: RETURNED }
   await farm.does('addBreedRec', returned)
-  expect((await correct({ malepigid: 'B8', recordId })).msg).toBe('该母猪已有新的记录，原记录不能修改')
+  expect((await correct({ malepigid: 'B8', recordId })).msg).toBe('Q1 该母猪已有新的记录，原记录不能修改')
 
   const sow = await farm.sow('Q2', Stage.pregnant, 115)
   const litter = farm.farrowing(sow, '2026-06-12', 8)
@@ -476,7 +476,7 @@ it('what cannot be is refused in words, and nothing is written', async () => {
     ...[' R 1 ', 'r1', 'Ｒ1', 'R\u200b1'].map((earTag1): (typeof refusals)[number] => [
       'pigrecord/PigReg',
       { ...newSow, earTag1 },
-      '耳标号已存在',
+      '已存在',
     ]),
     ['pigrecord/PigReg', { ...newSow, days: '' }, '请填写正确的天数'],
     ['pigrecord/PigReg', { ...newSow, cycleId: 5 }, '请选择阶段'],
@@ -484,7 +484,10 @@ it('what cannot be is refused in words, and nothing is written', async () => {
   const events = farm.ctx.db.prepare('select count(*) from event').pluck()
   const before = events.get()
   for (const [action, body, msg] of refusals)
-    expect([action, await farm.user.post(`/api/${action}`, body)]).toEqual([action, { result: 0, msg }])
+    expect([action, await farm.user.post(`/api/${action}`, body)]).toEqual([
+      action,
+      { result: 0, msg: expect.stringContaining(msg) },
+    ])
   expect(events.get()).toBe(before)
   // The tag of a sow that has left is free again, and only a search by tag still finds her.
   expect((await farm.search({ EarTag1: 'r9' })).map(({ statusName }) => statusName)).toEqual(['淘汰'])
@@ -606,7 +609,7 @@ it('the first sows of a farm are taken in one by one', async () => {
   expect(await farm.register('addPigGuide', { sowType: '3', sowCount: 4, sowList })).toMatchObject({
     result: 1,
     data: {
-      failPig: [{ index: 1, failEarTag: 'F1', failMsg: '耳标号已存在' }],
+      failPig: [{ index: 1, failEarTag: 'F1', failMsg: '耳标号F1已存在' }],
       failInfant: [{ index: 3, failEarTag: 'F3', failMsg: '请填写正确的数字' }],
     },
   })
