@@ -17,6 +17,7 @@ const anyWay = [Way.Sale, Way.Culling, Way.Death]
 /** Pigs in their pen; the code is the one that pages show. */
 export interface Pen {
   id: string | number
+  colId: string | number
   code: string
   age: string
   heads: number
@@ -24,6 +25,7 @@ export interface Pen {
 }
 export const penOf = (pigs: ColChoice | PenPigs, code = pigs._batchCode ?? ''): Pen => ({
   id: pigs._batchId,
+  colId: pigs._colId,
   code,
   age: String(pigs._avgAge),
   heads: Number(pigs._curQty),
@@ -44,7 +46,7 @@ type Opening = Settled &
     | { from: 'leaving list' | 'ticked sows' }
     | { from: 'gestation list'; list: Opener }
     | { from: 'litter list'; litter: ChosenLitter }
-    | { from: 'pen'; pigs: PenPigs; refresh(): void }
+    | { from: 'pen'; refresh(): void }
   )
 
 export function readOpening(): Opening {
@@ -57,8 +59,7 @@ export function readOpening(): Opening {
     closePopover('QX_ExtendFuncPop', 'QX_pig_search')
     return { from: 'ticked sows', ways: [Way.Culling], kind: Kind.Sow, sow }
   }
-  if (pen.data?._batchId)
-    return { from: 'pen', pigs: pen.data, ...settledByPen(pen.data), refresh: () => pen.answer() }
+  if (pen.data?._batchId) return { from: 'pen', ...settledByPen(pen.data), refresh: () => pen.answer() }
   if (tab) {
     const way = anyWay[Number(tab)]
     return { from: 'leaving list', ways: anyWay, way, kind: way === Way.Culling ? Kind.Sow : Kind.None }

@@ -91,10 +91,15 @@ export interface PenPigs {
 }
 
 /** For a form about the pigs of a pen: how they are by now. Others that have come in their place don't count. */
+export async function pigsNow(colId: Value, batchId: Value) {
+  const { data } = await ask(new bizHouseManager().getColumnDetail, colId)
+  return data && !data.isNewBatch && data.batchId === Number(batchId) ? data : undefined
+}
+/** The same whenever it may have changed. */
 export const onCounted = ({ _colId, _batchId }: Partial<PenPigs>, heard: (now: PenWithBatch) => void) =>
   onOutdated(async () => {
-    const { data } = await ask(new bizHouseManager().getColumnDetail, _colId ?? '')
-    if (data && !data.isNewBatch && data.batchId === _batchId) heard(data)
+    const now = await pigsNow(_colId ?? '', _batchId ?? '')
+    if (now) heard(now)
   })
 
 /** How `addBatchByType` takes pigs, and what the pop-up for it is opened for. */

@@ -50,7 +50,8 @@ it('piglets leave the litter that they were chosen from, never more than it has'
 })
 
 it('sells a pen little by little, and closes its page with the last pigs', async () => {
-  const sent = farm({ data: { isClear: 0 } })
+  // A colleague has sold two as well.
+  const sent = farm({ data: { isClear: 0, batchId: 31, curQty: 13 } })
   nurseryPen('sale', 20)
   await openForm()
   expect([tabs(), field('类型选择').value, field('舍栏选择').value]).toEqual([['出售'], '保育猪', '保1-2'])
@@ -59,14 +60,18 @@ it('sells a pen little by little, and closes its page with the last pigs', async
   expect(said()).toBe('出售均重不能大于999.99公斤')
   await type({ 出售均重: '22.5' })
   await press('保存')
-  await vi.waitFor(() => expect(field('数量').placeholder).toBe('最多可输入15头'))
-  expect(sent).toMatchObject([
-    { action: 'addSaleRec', batchId: 31, count: '5', pigtype: 3, saleWeight: '22.5' },
-  ])
+  await vi.waitFor(() => expect(field('数量').placeholder).toBe('最多可输入13头'))
+  expect(sent[0]).toMatchObject({
+    action: 'addSaleRec',
+    batchId: 31,
+    count: '5',
+    pigtype: 3,
+    saleWeight: '22.5',
+  })
   expect(ran()).toEqual(['houseColManageObj.refreshView'])
 
   farm({ data: { isClear: 1 } })
-  await type({ 数量: '15' })
+  await type({ 数量: '13' })
   await press('保存')
   await vi.waitFor(() =>
     expect(phone.openPopover).toHaveBeenCalledWith('QX_houseCol_clearBat', 'QX_houseCol_clearBat'),
