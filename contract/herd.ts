@@ -59,9 +59,11 @@ export const updatePigprofile = post('/api/pigrecord/updatePigprofile', {
 export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {
   ...farm,
   pigId: Id,
-  newEarTag1: Text,
-  /** "nil": unchanged; empty: none. */
-  newEarTag2: Text,
+  ...Corrected({
+    newEarTag1: Text,
+    /** "nil": unchanged; empty: none. */
+    newEarTag2: Text,
+  }),
 })
 
 export const changePigMilestone = post(

@@ -97,7 +97,7 @@ export const LocationReg = post('/api/pigrecord/LocationReg', { unitId: Maybe(Id
 export const editPigLocation = post('/api/pigrecord/editPigLocation', {
   locId: Id,
   bldId: Maybe(Text),
-  roomId: Name,
+  ...Corrected({ roomId: Name }),
   locType: Maybe(Num),
 })
 export const deletePigLocation = post('/api/pigrecord/deletePigLocation', { locId: Id })

@@ -1,5 +1,5 @@
 import { get, gives, post, postList } from './action'
-import { Id, Ids, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
+import { Corrected, Id, Ids, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
 
 /** Vaccines, the farm's immunisation plan, what is due by it and what was given. */
 
@@ -65,7 +65,11 @@ export const addSowUnitImmunes = post(
 )
 export const updateUnitImmunes = postList(
   '/api/immune/v1/updateUnitImmunes',
-  Rec({ immuneId: Id, objectType: Maybe(Id), date: Text, days: Num, dose: Num, validDays: Num }),
+  Rec({
+    immuneId: Id,
+    objectType: Maybe(Id),
+    ...Corrected({ date: Text, days: Num, dose: Num, validDays: Num }),
+  }),
 )
 export const deleteUnitImmune = get(
   '/api/immune/v1/deleteUnitImmune/:immuneId',

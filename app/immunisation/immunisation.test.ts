@@ -113,7 +113,7 @@ it('all changed items are saved together, each once', async () => {
   await press('保存')
   await settled()
   expect(said()).toBe('已有相同的免疫程序')
-  expect(latest()[1]).toEqual([
+  expect(latest()[1]).toMatchObject([
     {
       immuneId: '1',
       objectType: '1',

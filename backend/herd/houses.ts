@@ -8,7 +8,7 @@ import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { mustPen, penName, whole, type Pen } from './checks'
+import { corrected, mustPen, penName, whole, type Pen } from './checks'
 import { batches, type BatchNow } from '../model/batches'
 import { cycleDays, dutyOfBatch, type CycleDays } from '../model/duties'
 import { litters } from '../model/litters'
@@ -204,7 +204,8 @@ export function addHouse(ctx: Context, farm: number, input: Taken<typeof asked.a
 
 function renameHouse(ctx: Context, who: Who, input: Taken<typeof asked.editPigLocation>) {
   const house = mustHouse(ctx, who.farm, input.locId)
-  const name = freeHouseName(ctx, who.farm, house.type, input.roomId, house.id)
+  const form = corrected(input, { roomId: house.name }, { roomId: `该舍已改名为${house.name}` })
+  const name = freeHouseName(ctx, who.farm, house.type, form.roomId, house.id)
   ctx.db.prepare('update house set name = ? where id = ?').run(name, house.id)
 }
 

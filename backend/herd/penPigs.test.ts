@@ -321,6 +321,10 @@ it('houses and pens are named once, and go only when they are empty', async () =
   expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('')
   expect(await change('deletePigLocation', { locId: fattening })).toBe('')
   expect(await change('editPigLocation', { locId: nursery, roomId: '育肥1舍' })).toBe('')
+  const shown = { roomId: '保育1舍' }
+  expect(await change('editPigLocation', { locId: nursery, roomId: '保育9舍', shown })).toContain(
+    '该舍已改名为育肥1舍',
+  )
   expect(await change('LocationReg', { description: '' })).toBe('')
   expect((await farm.houses()).map(house => [house.locName, house.locType, house.colsQty])).toEqual([
     ['产房1舍', 3, 0],

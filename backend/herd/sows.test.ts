@@ -280,6 +280,9 @@ it('what a colleague has entered since a profile was opened stays when something
   // An app that has been open since an earlier version names the edited fields.
   await farm.register('updatePigprofile', { ...shown, earTag2: '78', changed: ['earTag2'] })
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '78', fetus: 3 })
+  const tags = { newEarTag1: 'P5', newEarTag2: '78' }
+  await farm.register('adjustEarTag', { pigId: sow, ...tags, newEarTag2: '79', shown: tags })
+  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '79' })
 })
 
 it('records that two people correct keep what each of them has changed', async () => {

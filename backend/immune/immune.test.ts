@@ -281,6 +281,14 @@ describe('the plan', () => {
     expect(await stored()).toEqual([14, 7])
     expect(await change([week.id, '21'], [fortnight.id, '21'])).toBe('已有相同的免疫程序')
     expect(await stored()).toEqual([14, 7])
+
+    // A colleague has changed the days since the forms were opened.
+    const shown = { date: '', days: '7', dose: '1', validDays: '3' }
+    const correct = (changed: object) =>
+      ask('v1/updateUnitImmunes', [{ immuneId: week.id, ...shown, ...changed, shown }])
+    expect(await correct({ dose: '2' })).toBe('done')
+    expect(await stored()).toEqual([14, 7])
+    expect(await correct({ days: '8' })).toContain('免疫天数已改为14天')
   })
 
   it('an item of 29 February keeps its day when only its dose is changed', async () => {

@@ -1,10 +1,11 @@
 import { PigKind, PlanType } from '@contract/codes'
-import type { PlanItem } from '@contract/immune'
+import type { Taken } from '@contract/action'
+import type { PlanItem, updateUnitImmunes } from '@contract/immune'
 import type { Context } from '../core/context'
 import { isDay } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
-import { whole } from '../herd/checks'
+import { corrected, named, whole } from '../herd/checks'
 import { mustVaccine } from './vaccines'
 
 /** "Give this vaccine to these pigs at this age, on this day of each year, or so long after this event." */
@@ -104,14 +105,27 @@ export function addPlanItem(
 }
 
 /** All items change together, so two of them may swap their days. */
-export function changePlan(ctx: Context, who: Who, changes: (Timing & { immuneId: number | null })[]) {
+export function changePlan(ctx: Context, who: Who, changes: Taken<typeof updateUnitImmunes>) {
   const change = ctx.db.prepare(
     'update plan_item set days = ?, month_day = ?, dose = ?, valid_days = ? where id = ?',
   )
   const items = new Map(plan(ctx, who.farm).map(item => [item.id, item]))
-  for (const timing of changes) {
-    const item = items.get(timing.immuneId ?? 0) ?? refuse(UNKNOWN)
-    const isSameDay = item.month_day && timing.date === planItem(ctx, item).specialDate
+  for (const sent of changes) {
+    const item = items.get(sent.immuneId ?? 0) ?? refuse(UNKNOWN)
+    const { specialDate: date, days: age, dose: given, validDays } = planItem(ctx, item)
+    const timing = named(item.vaccine, () =>
+      corrected(
+        sent,
+        { date, days: age, dose: given, validDays },
+        {
+          date: `免疫日期已改为${date.slice(5)}`,
+          days: `免疫天数已改为${age}天`,
+          dose: `剂量已改为${given}`,
+          validDays: `有效天数已改为${validDays}天`,
+        },
+      ),
+    )
+    const isSameDay = item.month_day && timing.date === date
     const { dose, valid, days, monthDay } = checked(item.type, timing)
     // The form sends 28 February back for an item of the 29th.
     change.run(days, isSameDay ? item.month_day : monthDay, dose, valid, item.id)
