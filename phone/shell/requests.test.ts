@@ -70,6 +70,19 @@ it.each([
   },
 )
 
+it('a form that has gone on to another entry asks whether an equal one is the one that was lost', async () => {
+  const form = openForm()
+  // What is sent in parts is sent again in parts.
+  for (const answer of [null, REPEATED])
+    for (const batchId of [5, 6]) await ask(form, '/add', answer, { batchId })
+  expect(messages.dialogs).toEqual([])
+
+  await ask(form, '/add', null, { batchId: 7 })
+  await ask(form, '/add', ACCEPTED, { batchId: 8 })
+  void ask(form, '/add', REPEATED, { batchId: '7' })
+  await vi.waitFor(() => expect(messages.dialogs).toHaveLength(1))
+})
+
 it.each([
   ['/api/bulletin/v1/delete-blog', undefined],
   ['/api/pigrecord/removeColumns.json', undefined],

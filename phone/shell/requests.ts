@@ -80,10 +80,14 @@ function note(entry: string, number?: string) {
   }
 }
 
+/** One page sends a number where another one sends its text. */
+const textOf = (body: unknown) =>
+  JSON.stringify(body, (_, value: unknown) => (typeof value === 'number' ? String(value) : value))
+
 async function enter(from: Frame, request: HttpRequest): Promise<string> {
   const { numbers } = from.records
   const sender = account()
-  const entry = `${sender} ${request.address}${JSON.stringify(request.body)}`
+  const entry = `${sender} ${request.address}${textOf(request.body)}`
   const earlier = unheard.get(entry)
   const number = earlier ?? newNumber()
   if (!earlier) numbers.add(number)
@@ -119,6 +123,8 @@ async function enter(from: Frame, request: HttpRequest): Promise<string> {
       !ONLY_ONCE.test(request.address) &&
       !UNTOLD.test(request.address)
     if (isDoubtful || !from.gone) note(entry)
+    // After a new one the page goes on, and what is equal to an earlier one that got lost may be meant as another.
+    if (!earlier) numbers.clear()
     return isDoubtful && (await isAnother(from)) ? enter(from, request) : text
   } catch (error) {
     outdateAll(from)
