@@ -1,3 +1,4 @@
+import type { Route } from '@playwright/test'
 import { expect, test, type System } from './system'
 
 /** Somebody else of the same farm, who is faster. */
@@ -86,4 +87,41 @@ test('a mating keeps what each of two people has corrected', async ({ phone, sys
   await phone.press('知道了')
   await expect(record).toContainText('公猪耳标:B99')
   await expect(record).toContainText(day)
+})
+
+test('who fosters piglets sees how many there are by now, and can send again what got lost', async ({
+  phone,
+  system,
+}) => {
+  for (const tag of ['TG4', 'TG5', 'TG6']) await system.addSow(tag, 4, 10, 10)
+  const { send, idOf } = await colleague(system)
+  const [fromPigId, toPigId] = [await idOf('TG4'), await idOf('TG6')]
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_pig_BoarAdd')
+  const form = phone.on('QX_pig_BoarAdd/content')
+  const heads = form.getByLabel('寄养数量')
+  const save = form.getByRole('button', { name: '保存' })
+  await phone.pickSow('QX_pig_BoarAdd/content', 'TG4', '原母猪')
+  await phone.pickSow('QX_pig_BoarAdd/content', 'TG5', '目标母猪')
+  await form.getByText('寄养原因').click()
+  await phone.on('QX_pig_BoarAdd/QX_generalPop').getByText('产仔过多').click()
+  await heads.fill('7')
+  await send('ep/addBoardRec', { fromPigId, toPigId, boardQty: 4, reason: '', boardDate: today() })
+  await save.click()
+  await expect(phone.toast('TG4现有6头')).toBeVisible()
+  await heads.fill('')
+  await expect(heads).toHaveAttribute('placeholder', '当前仔猪数6头')
+
+  await heads.fill('5')
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await phone.page.route('**/addBoardRec*', loseAnswer, { times: 1 })
+  await save.click()
+  await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
+  // The page has loaded again by then.
+  await phone.page.waitForTimeout(1000)
+  await save.click()
+  await expect(phone.page.locator('iframe[data-page="QX_pig_BoarAdd"]')).toHaveCount(0)
 })

@@ -12,6 +12,11 @@ export const firstProblem = (checks: [failed: unknown, text: string][]) =>
 
 export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = {}) {
   const saving = ref(false)
+  /**
+   * The latest try has had no answer, and may have been accepted all the same. What the form shows has to stay, so that
+   * the same entry can be sent again.
+   */
+  const unanswered = ref(false)
 
   /** Whether the form can go on; `problem` is what its checks found. */
   function passes(problem: () => string | undefined) {
@@ -34,11 +39,13 @@ export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = 
     saving.value = true
     ExLoader.Create()
     try {
-      return accepted(await send(), failure)
+      const answer = await send()
+      unanswered.value = answer.result !== 1 && !answer.msg
+      return accepted(answer, failure)
     } finally {
       saving.value = false
       ExLoader.forcesHide()
     }
   }
-  return { saving, passes, save }
+  return { saving, unanswered, passes, save }
 }
