@@ -125,6 +125,8 @@ export function named<Answer>(name: string, work: () => Answer) {
       : error
   }
 }
+export const namedSow = <Answer>(ctx: Context, farm: number, id: number | null, work: () => Answer) =>
+  named(sowNow(ctx, farm, id)?.tag ?? '', work)
 /** The same for an entry about a sow or her piglets. */
 export const ofSow =
   <Sent extends { pigId: number | null }, Answer>(
@@ -132,7 +134,7 @@ export const ofSow =
     work: (ctx: Context, who: Who, sent: Sent) => Answer,
   ) =>
   (sent: Sent, who: Who) =>
-    named(sowNow(ctx, who.farm, sent.pigId)?.tag ?? '', () => work(ctx, who, sent))
+    namedSow(ctx, who.farm, sent.pigId, () => work(ctx, who, sent))
 
 /** So no piglet is ever left without a record. */
 export function mayLeave(ctx: Context, sow: SowNow) {

@@ -13,6 +13,7 @@ import {
   checkHouse,
   corrected,
   kilos,
+  namedSow,
   ofSow,
   reason,
   whole,
@@ -183,9 +184,12 @@ const firstOther = (ctx: Context, litter: LitterNow) =>
 
 export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addBoardRec>, 'unitId'>) {
   if (!input.fromPigId || !input.toPigId || input.fromPigId === input.toPigId) refuse('请选择两头不同的母猪')
-  const sows = [input.fromPigId, input.toPigId].map(id => mustSow(ctx, who.farm, id))
+  const sows = [input.fromPigId, input.toPigId].map(id =>
+    namedSow(ctx, who.farm, id, () => mustSow(ctx, who.farm, id)),
+  )
   const [giver, taker] = sows.map(
-    sow => litters(ctx, who.farm, { sow: sow.id, suckling: true })[0] ?? refuse('母猪没有哺乳窝记录'),
+    sow =>
+      litters(ctx, who.farm, { sow: sow.id, suckling: true })[0] ?? refuse(`母猪${sow.tag}没有哺乳窝记录`),
   )
   const qty = whole(input.boardQty, 1, 999)
   if (qty > giver.live) refuse(`寄出头数大于当前存活数，${giver.tag}现有${giver.live}头`)

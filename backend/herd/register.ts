@@ -17,6 +17,7 @@ import {
   eachSow,
   kilos,
   mayLeave,
+  namedSow,
   ofSow,
   plainTag,
   whole,
@@ -254,8 +255,10 @@ function startAgain(ctx: Context, sow: SowNow, bornOn: string, event: number) {
 
 export function moveSows(ctx: Context, who: Who, input: Taken<typeof asked.changeLocation>) {
   const house_id = checkHouse(ctx, who.farm, input.locationId) ?? refuse('没有找到该栋舍')
-  for (const { id } of input.pigs)
-    addEvent(ctx, who, { kind: 'house', day: ctx.today(), sow_id: mustSow(ctx, who.farm, id).id, house_id })
+  for (const { id } of input.pigs) {
+    const sow = namedSow(ctx, who.farm, id, () => mustSow(ctx, who.farm, id))
+    addEvent(ctx, who, { kind: 'house', day: ctx.today(), sow_id: sow.id, house_id })
+  }
 }
 
 export const register: Service = (on, ctx) => {

@@ -363,7 +363,7 @@ it('a litter that grew by fostering is weaned whole, and known by the tag that i
   await farm.does('addBoardRec', fostering)
   await farm.does('addWeaningRec', { pigId: taker, weaningDate: TODAY, count: 36, totalWeight: 250 })
   const earlier = { pigId: taker, weaningDate: addDays(TODAY, -1), weight: 250 }
-  expect(await farm.ep('changePigWeaningData', earlier)).toMatchObject({ msg: '日期与其他记录不符' })
+  expect(await farm.ep('changePigWeaningData', earlier)).toMatchObject({ msg: 'F1 日期与其他记录不符' })
   await farm.register('adjustEarTag', { pigId: taker, newEarTag1: 'F7', newEarTag2: 'nil' })
   const { result } = await farm.records('getWeaningRec_v2', { yearMonth: '2026-06' })
   expect(result).toMatchObject([{ nestCode: 'F7-1', weaningQty: 36 }])
@@ -475,7 +475,7 @@ it('what cannot be is refused in words, and nothing is written', async () => {
     ],
     ['ep/addSowSaleRec', { pigtype: 2, pigId: empty, saleDate: TODAY, count: 1 }, '该母猪没有仔猪'],
     ['ep/addSowSaleRec', { pigId: gilt, saleDate: TODAY, count: 1 }, '请选择离场的猪只'],
-    ['ep/addBoardRec', { fromPigId: nursing, toPigId: empty, boardQty: 1 }, '母猪没有哺乳窝记录'],
+    ['ep/addBoardRec', { fromPigId: nursing, toPigId: empty, boardQty: 1 }, '没有哺乳窝记录'],
     ...[' R 1 ', 'r1', 'Ｒ1', 'R\u200b1'].map((earTag1): (typeof refusals)[number] => [
       'pigrecord/PigReg',
       { ...newSow, earTag1 },
