@@ -172,7 +172,8 @@ const askFor = ({ element }: Frame, text: string, buttons: string[]) =>
       title: element.title || '提示',
       text,
       buttons,
-      goesOn: buttons.length - 1,
+      // Who taps in haste means the same entry: it only got lost.
+      goesOn: 0,
       answer,
       page: { gone: false },
     }),
