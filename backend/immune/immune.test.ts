@@ -180,7 +180,7 @@ describe('sows', () => {
     expect(await todos()).toMatchObject([{ objCount: 3 }])
   })
 
-  it('a sow that became due while the form was open stays due', async () => {
+  it('a sow that became due while the form was open stays due, and none is immunised twice', async () => {
     const { sow, planForSows, todos, confirm } = await farm()
     const first = sow('D1', Stage.Pregnant, '2026-06-05')
     await planForSows('10', 0)
@@ -188,6 +188,7 @@ describe('sows', () => {
     const second = sow('D2', Stage.Pregnant, '2026-06-05')
     await confirm(todo, { objIds: [first] })
     expect(await confirm(todo, { objIds: [first] })).toBe('该免疫待办已处理')
+    expect(await confirm(todo, { objIds: [first, second] })).toMatch(/^D1的免疫待办已处理/)
     expect(await todos()).toMatchObject([{ objCount: 1 }])
     expect(await confirm(todo, { objIds: [second] })).toBe('done')
   })

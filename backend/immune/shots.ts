@@ -6,7 +6,7 @@ import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 import { OTHER_RECORDS, checkDay, whole } from '../herd/checks'
 import { litters } from '../model/litters'
-import { herd } from '../model/sows'
+import { herd, sowNow } from '../model/sows'
 import { mustVaccine } from './vaccines'
 import { WAITING_LITTER, immuneTodos } from './todos'
 
@@ -75,6 +75,17 @@ interface Confirmation {
   shownCount?: number | null
 }
 
+const SHOWN_TAGS = 3
+function tagsOf(ctx: Context, farm: number, kind: number, ids: number[]) {
+  const tags = ids.slice(0, SHOWN_TAGS).map(id => {
+    const found = kind === PigKind.Sow ? sowNow(ctx, farm, id) : litters(ctx, farm, { id })[0]
+    return found?.tag ?? ''
+  })
+  return (
+    tags.join('、') + (ids.length > SHOWN_TAGS ? `等${ids.length}${kind === PigKind.Sow ? '头' : '窝'}` : '')
+  )
+}
+
 /** Done or given up: either way what was due is due no more. */
 export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
   const planDay = sent.immunePlanDate.slice(0, 10)
@@ -100,6 +111,9 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
       .filter(({ id }) => got.has(id) || spared.has(id))
       .map(object => ({ ...object, given: got.has(object.id) }))
     if (!objects.length) refuse('该免疫待办已处理')
+    const due = new Set(objects.map(({ id }) => id))
+    const others = [...got].filter(id => !due.has(id))
+    if (others.length) refuse(`${tagsOf(ctx, who.farm, item.kind, others)}的免疫待办已处理，请核对后再提交`)
     given = headsOf(objects.filter(object => object.given))
   } else {
     given = whole(sent.objCount, 0, 999_999)
