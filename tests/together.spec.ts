@@ -35,6 +35,8 @@ test('a litter is weaned with the piglets that it has by now', async ({ phone, s
   await send('ep/addDeathPig', { pigtype: 2, pigId, count: 2, reasonId: 11, ttDate: today() })
   await form.getByRole('button', { name: '保存' }).click()
   await expect(phone.toast('TG1 该窝现有11头，请重新填写断奶头数')).toBeVisible()
+  await expect(count).toHaveValue('')
+  await expect(count).toHaveAttribute('placeholder', /11头/)
   await count.click()
   await count.fill('11')
   await form.getByRole('button', { name: '保存' }).click()
