@@ -182,7 +182,14 @@ for (const seed of [2, 3])
           await answer(isFirst ? '再提交一次' : '不用了')
           isBooked = await answer('稍后')
         }
-        if (!isBooked) await phone.leave('QX_pig_LeaveAdd')
+        // An answer may come just as he leaves.
+        const back = phone.on('QX_pig_LeaveAdd').getByRole('button', { name: '返回', exact: true })
+        await expect(async () => {
+          await answer('知道了')
+          await answer(isFirst ? '再提交一次' : '不用了')
+          isBooked ||= await answer('稍后')
+          if (!isBooked) await back.click({ timeout: 500 })
+        }).toPass()
         // Who wasn't told at once looks at the list.
         await phone.page.waitForTimeout(1000 + next() * 2000)
         const sold = (await total()) - before
