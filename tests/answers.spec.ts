@@ -190,8 +190,11 @@ for (const seed of [2, 3])
           isBooked ||= await answer('稍后')
           if (!isBooked) await back.click({ timeout: 500 })
         }).toPass()
-        // Who wasn't told at once looks at the list.
-        await phone.page.waitForTimeout(1000 + next() * 2000)
+        // Who wasn't told at once looks at the list for a while.
+        await expect
+          .poll(total, { timeout: 7000 })
+          .toBeGreaterThanOrEqual(before + meant)
+          .catch(() => {})
         const sold = (await total()) - before
         story.push(`${meant} meant, ${sold} seen`)
         isBooked = (isBooked && isFirst) || sold >= meant

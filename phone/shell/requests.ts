@@ -18,6 +18,16 @@ export async function send(from: Frame, answer: (text: string | null) => void, r
 }
 
 const AGAIN_MS = 5000
+/** On a bad network one request may hang while others get through, so it is sent a second time. */
+function deliverSoon(request: HttpRequest, sender: Window) {
+  let isOver = false
+  const first = deliver(request, sender).finally(() => (isOver = true))
+  const second = new Promise(done => setTimeout(done, AGAIN_MS)).then(() =>
+    isOver ? first : deliver(request, sender),
+  )
+  return Promise.race([first, second.catch(() => first)])
+}
+
 /** Or as soon as somebody looks at the phone. */
 const aWhile = () =>
   new Promise(goOn => {
@@ -36,7 +46,7 @@ async function load(from: Frame, request: HttpRequest): Promise<string> {
   if (records.asking === 1) records.outdated = false
   for (;;) {
     try {
-      const { text } = await deliver(request, element.contentWindow!)
+      const { text } = await deliverSoon(request, element.contentWindow!)
       records.lastAnswer = Date.now()
       // That its session has ended, somebody has to know.
       if (text.startsWith('{"result":-')) records.quiet = false
