@@ -37,7 +37,8 @@ test('a chosen price chart is kept for its user, and the price list can be share
   const filter = phone.on('QX_screenchart')
   await expect(async () => {
     // Refused for a moment after a chart has opened.
-    await window.getByRole('button', { name: '筛选' }).click()
+    const isOpen = await filter.getByText('选择区域').isVisible()
+    if (!isOpen) await window.getByRole('button', { name: '筛选' }).click({ timeout: 500 })
     await expect(filter.getByText('选择区域')).toBeVisible({ timeout: 500 })
   }).toPass()
   await filter.getByRole('button', { name: '玉米' }).click()

@@ -95,6 +95,16 @@ it.each([
   expect(messages.dialogs).toEqual([])
 })
 
+it('a question that hangs is asked a second time', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  fetched.mockImplementation(async () => new Response(ACCEPTED)).mockReturnValueOnce(new Promise(() => {}))
+  const heard = vi.fn()
+  void send(openForm(), heard, { address: '/getList' })
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(heard).toHaveBeenCalledWith(ACCEPTED)
+})
+
 it('a page that got no answer loads again after a while, and asks then until there is one', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
