@@ -77,6 +77,12 @@ export const calls: Record<string, Call> = {
   ...devices,
 }
 
+/**
+ * They needn't wait for pages that open meanwhile: a request, the tap that it follows from, and whose the back key is, as
+ * it may be pressed at any moment.
+ */
+const AT_ONCE = new Set(['send', 'touched', 'takeBackKey', 'freeBackKey'])
+
 /** What pages from another address may ask: never the store, never files. */
 const REMOTE = new Set([
   'openWindow',
@@ -133,8 +139,7 @@ export function listenToPages() {
       if (!frame || !call) return
       const args = JSON.parse(text) as never[]
       const job = () => call(frame, answering(frame, receive), ...args)
-      // A request needn't wait for the pages that open meanwhile, and the tap that it follows from comes before it.
-      if (call === send || call === touched) job()
+      if (AT_ONCE.has(name)) job()
       else later(job)
     },
   }
