@@ -8,8 +8,8 @@ import { secondAddress } from './origins'
 const LASTING = 'public, max-age=31536000, immutable'
 
 /**
- * The folders of the built app by the names of their builds, the present one first. A phone that has an older one open goes on
- * with it: its pages couldn't talk to those of another build.
+ * The folders of the built app by the names of their builds, the present one first. A phone that has an older one open
+ * goes on with it: its pages couldn't talk to those of another build.
  */
 export function buildsOf(appFolder: string) {
   const name = join(appFolder, 'build.txt')

@@ -13,7 +13,9 @@ const KEPT_MS = 30 * 86_400_000
 const numberOf = ({ headers: { requestnumber } }: FastifyRequest) =>
   typeof requestnumber === 'string' && /^\w{16,64}$/.test(requestnumber) ? requestnumber : ''
 
-/** Undefined for a request that is new, has no number, or was refused. A colleague may send it again from the same phone. */
+/**
+ * Undefined for a request that is new, has no number, or was refused. A colleague may send it again from the same phone.
+ */
 export function firstAnswer<Answer>(ctx: Context, who: Who, request: FastifyRequest): Answer | undefined {
   const text = ctx.db
     .prepare<[string, number, number, number], string>(
