@@ -1,10 +1,9 @@
 import { accessSync, chmodSync, constants } from 'node:fs'
 import { createServer } from 'node:http'
-import { networkInterfaces } from 'node:os'
 import { makeContext, type Settings } from './core/context'
 import { serveCopies } from './core/copies'
 import { openDatabase } from './core/database'
-import { secondAddress } from './core/origins'
+import { tellAddresses } from './core/networks'
 import { buildServer } from './core/server'
 import { readSettings } from './core/settings'
 import { signatureOf } from './core/signing'
@@ -69,15 +68,11 @@ async function start() {
     second.once('error', failed).listen(settings.port + 1, settings.host, done),
   )
   const copies = serveCopies(ctx)
-  ctx.tell(`The farm app is open at ${settings.publicUrl}`)
+  tellAddresses(ctx)
   ctx.tell(
-    `Points pages: ${secondAddress(settings.publicUrl)}, desk: http://127.0.0.1:${settings.port}/desk?key=${signatureOf(ctx, 'desk')}`,
+    `On this machine, the desk: http://127.0.0.1:${settings.port}/desk?key=${signatureOf(ctx, 'desk')}`,
   )
   ctx.tell(`Data file: ${settings.dataFile}, time zone: ${process.env.TZ}`)
-  if (settings.host === '0.0.0.0')
-    for (const net of Object.values(networkInterfaces()).flat())
-      if (net?.family === 'IPv4' && !net.internal)
-        ctx.tell(`In this network: http://${net.address}:${settings.port}`)
 
   const stop = () => {
     // Browsers hold connections ready that never send anything. Whoever waits for an answer gets it first.

@@ -7,7 +7,8 @@ const week = (phone: Phone) => phone.on('QX_signIn/content').locator('.done')
 
 test('a check-in earns points once a day, whichever phone asks again', async ({ phone, system, browser }) => {
   const context = await browser.newContext()
-  const other = new Phone(await context.newPage(), system.address)
+  // Some phones know the machine by another name.
+  const other = new Phone(await context.newPage(), system.address.replace('127.0.0.1', 'localhost'))
   await other.signIn(OPERATOR)
   await other.on(SHELL).getByRole('tab', { name: '我的' }).click()
   const again = other.on(`${SHELL}/QX_me_content`).getByRole('button', { name: '签到' })

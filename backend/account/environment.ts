@@ -3,7 +3,7 @@ import type { EnvData, EnvEntry, EnvKey } from '@contract/account'
 import { checkAPPDateTime, checkUpdate, getAppQRcodeURL, getEnvData } from '@contract/account'
 import type { Context } from '../core/context'
 import { localMoment } from '../core/dates'
-import { secondAddress } from '../core/origins'
+import { ownAddress, secondAddress } from '../core/origins'
 import type { Service } from '../core/server'
 import { headerText } from '../core/sessions'
 import { isUnderMaintenance } from './maintenance'
@@ -27,16 +27,16 @@ const DOMAINS: Record<EnvKey, string> = {
 const WITH_PAGES: EnvKey[] = ['QX_POINTS', 'QX_MARK']
 
 export function environment(ctx: Context): EnvData {
-  const { publicUrl } = ctx.settings
+  const address = ownAddress(ctx)
   return (Object.keys(DOMAINS) as EnvKey[]).map(key => {
     const entry: EnvEntry = {
-      api: publicUrl,
+      api: address,
       domain: DOMAINS[key],
       version: ENV_VERSION,
       git: '',
       createTime: localMoment(ctx.startedAt),
     }
-    if (WITH_PAGES.includes(key)) entry.moduleurl = secondAddress(publicUrl)
+    if (WITH_PAGES.includes(key)) entry.moduleurl = secondAddress(address)
     return { [key]: entry }
   })
 }
@@ -71,7 +71,7 @@ export const start: Service = (on, ctx, app) => {
     const { version, must, description } = update
     return {
       result: -9,
-      data: { version, must, description, downloadUrl: `${ctx.settings.publicUrl}/download/app.apk` },
+      data: { version, must, description, downloadUrl: `${ownAddress(ctx)}/download/app.apk` },
     }
   })
   app.get('/download/app.apk', (_request, reply) => {
@@ -79,7 +79,7 @@ export const start: Service = (on, ctx, app) => {
     if (!update) return reply.code(404).send()
     return reply.type('application/vnd.android.package-archive').send(createReadStream(update.file))
   })
-  on.open(getAppQRcodeURL, () => ({ data: { url: ctx.settings.publicUrl, version: ENV_VERSION } }))
+  on.open(getAppQRcodeURL, () => ({ data: { url: ownAddress(ctx), version: ENV_VERSION } }))
 
   // The file's mere presence says that the system is being worked on.
   app.get('/flgjmaintain.txt', (_request, reply) => {

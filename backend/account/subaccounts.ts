@@ -8,6 +8,7 @@ import {
 } from '@contract/account'
 import { roles, type RoleCode } from '@contract/codes'
 import type { Context } from '../core/context'
+import { ownAddress } from '../core/origins'
 import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -72,7 +73,7 @@ export const subAccounts: Service = (on, ctx) => {
       const how = account ? '请用原来的密码登录' : `登录密码是 ${password}`
       account ??= addAccount(ctx, subAccount, hash)
       const { name } = farmOf(ctx, who.farm)!
-      sendText(ctx, subAccount, `您已加入猪场“${name}”，请打开 ${ctx.settings.publicUrl} ，${how}`)
+      sendText(ctx, subAccount, `您已加入猪场“${name}”，请打开 ${ownAddress(ctx)} ，${how}`)
       // An unused farm of his own is given up, also by his phone.
       if (memberOf(ctx, account).farm) closeSessions(ctx, account)
       ctx.db

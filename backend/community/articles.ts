@@ -3,6 +3,7 @@ import type { ArticleItem } from '@contract/community'
 import type { Context } from '../core/context'
 import { localMoment } from '../core/dates'
 import { html, Markup, sendPage } from '../core/html'
+import { ownAddress } from '../core/origins'
 import { pageOf } from '../core/paging'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -94,7 +95,7 @@ export const library: Service = (on, ctx, app) => {
 
   on.read(asked.shareArticle, ({ articleId }) => {
     const { id, title } = mustArticle(ctx, articleId)
-    return { data: { obj: { htmlUrl: `${ctx.settings.publicUrl}/share/article/${id}`, title } } }
+    return { data: { obj: { htmlUrl: `${ownAddress(ctx)}/share/article/${id}`, title } } }
   })
   app.get<{ Params: { id: string } }>('/share/article/:id', (request, reply) => {
     try {

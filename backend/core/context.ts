@@ -13,6 +13,7 @@ export interface Settings {
   port: number
   host: string
   dataFile: string
+  /** The address of the phones where it has a name; else each gets the one that it has reached. */
   publicUrl: string
   appOrigins: string[]
   sampleFarm: boolean

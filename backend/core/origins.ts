@@ -1,27 +1,44 @@
-import type { FastifyInstance } from 'fastify'
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { CHANGED } from './actions'
-import type { Context } from './context'
+import type { Context, Settings } from './context'
 
-/** The app itself, and the pages that run on the second port. */
-function ownOrigins({ publicUrl, appOrigins }: Context['settings']) {
-  const first = new URL(publicUrl)
-  const second = secondAddress(publicUrl)
-  return [first.origin, new URL(second).origin, ...appOrigins]
+/** The points pages ask by the next port. */
+export const isSecond = ({ port }: Settings, request: FastifyRequest) => request.socket.localPort === port + 1
+
+function besides(address: string, ports: number) {
+  const url = new URL(address)
+  url.port = String(Number(url.port || (url.protocol === 'https:' ? 443 : 80)) + ports)
+  return url.origin
+}
+export const secondAddress = (first: string) => besides(first, 1)
+
+/**
+ * Where phones find this system: at the address that PUBLIC_URL names, else at the one that this request has reached.
+ * The machine's own may come late, change, or be one of several.
+ */
+export function addressFor(request: FastifyRequest, settings: Settings) {
+  if (settings.publicUrl) return settings.publicUrl
+  const reached = `${request.protocol}://${request.host}`
+  if (!URL.canParse(reached)) return `http://127.0.0.1:${settings.port}`
+  return besides(reached, isSecond(settings, request) ? -1 : 0)
 }
 
-export function secondAddress(publicUrl: string) {
-  const address = new URL(publicUrl)
-  const port = Number(address.port || (address.protocol === 'https:' ? 443 : 80))
-  address.port = String(port + 1)
-  return address.origin
-}
+const reachedAt = new AsyncLocalStorage<string>()
+/** The same for whatever answers a request without having it at hand. */
+export const ownAddress = ({ settings }: Context) => reachedAt.getStore() ?? settings.publicUrl
 
-export function allowOwnOrigins(app: FastifyInstance, ctx: Context) {
-  const allowed = new Set(ownOrigins(ctx.settings))
+export function allowOwnOrigins(app: FastifyInstance, { settings }: Context) {
+  /** The app itself, and the pages that run on the second port. */
+  function isOwn(origin: string, request: FastifyRequest) {
+    const first = addressFor(request, settings)
+    return [new URL(first).origin, secondAddress(first), ...settings.appOrigins].includes(origin)
+  }
+
   app.addHook('onRequest', async (request, reply) => {
     const { origin } = request.headers
     reply.header('vary', 'origin')
-    if (!origin || !allowed.has(origin)) return
+    if (!origin || !isOwn(origin, request)) return
     reply.header('access-control-allow-origin', origin)
     reply.header('access-control-allow-credentials', 'true')
     reply.header('access-control-expose-headers', CHANGED)
@@ -37,4 +54,6 @@ export function allowOwnOrigins(app: FastifyInstance, ctx: Context) {
       .send()
   })
   app.options('/*', async (_request, reply) => reply.code(204).send())
+  // Not before the body is read, which would lose it.
+  app.addHook('preHandler', (request, _reply, done) => reachedAt.run(addressFor(request, settings), done))
 }

@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import fastifyStatic from '@fastify/static'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import type { Context } from './context'
-import { secondAddress } from './origins'
+import { isSecond, secondAddress } from './origins'
 
 const LASTING = 'public, max-age=31536000, immutable'
 
@@ -21,20 +21,22 @@ export function buildsOf(appFolder: string) {
 }
 
 /** The built app, on both ports. */
-export function servePages(app: FastifyInstance, ctx: Context) {
-  const { appFolder, publicUrl } = ctx.settings
+export function servePages(app: FastifyInstance, { settings }: Context) {
+  const { appFolder, publicUrl } = settings
   if (!appFolder || !existsSync(appFolder)) return
   const builds = buildsOf(appFolder)
-  const home = new URL(publicUrl)
-  const isSecond = (request: FastifyRequest) => request.socket.localPort === ctx.settings.port + 1
+  const home = publicUrl && new URL(publicUrl)
 
-  // One host name for all pages: the key-value store of a browser belongs to a host.
+  // Where the phones' address has a name, whoever comes by another one is led there: log-in and drafts lie in the
+  // browser's store, and each host has its own.
   app.addHook('onRequest', async (request, reply) => {
     const path = request.url.split('?')[0]
-    if (request.method !== 'GET' || !(path === '/' || path.endsWith('.html'))) return
+    if (!home || request.method !== 'GET' || !(path === '/' || path.endsWith('.html'))) return
     const [, name] = /^(.+?)(:\d+)?$/.exec(request.headers.host ?? '') ?? []
     if (!name || name === home.hostname) return
-    return reply.redirect(`${isSecond(request) ? secondAddress(publicUrl) : home.origin}${request.url}`)
+    return reply.redirect(
+      `${isSecond(settings, request) ? secondAddress(publicUrl) : home.origin}${request.url}`,
+    )
   })
 
   app.register(fastifyStatic, {
@@ -60,6 +62,6 @@ export function servePages(app: FastifyInstance, ctx: Context) {
   // The points pages and a goods are asked for by their own address; the frame finds the page by it.
   // Only there: such a page takes the session of its address into its store, which must not be the app's own.
   app.get('/:page(^(?:QX_\\w+|good_detail_content_S)\\.html$)', (request, reply) =>
-    isSecond(request) ? reply.sendFile('frame.html', appFolder) : reply.callNotFound(),
+    isSecond(settings, request) ? reply.sendFile('frame.html', appFolder) : reply.callNotFound(),
   )
 }

@@ -3,6 +3,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import type { Context } from './context'
+import { addressFor } from './origins'
 import { buildsOf } from './pages'
 
 /** Web addresses that the app was built with, as the policy names their hosts. */
@@ -20,30 +21,32 @@ function firstScript(appFolder: string) {
 
 /** Every page says what it may load and whom it may ask, whatever somebody has managed to write into it. */
 export function restrictPages(app: FastifyInstance, { settings }: Context) {
-  const home = new URL(settings.publicUrl).origin
-  const hosts = ["'self'", home, ...new Set(builtIn())].join(' ')
+  const outside = new Set(builtIn())
   const firstScripts = new Set([...buildsOf(settings.appFolder).values()].flatMap(firstScript))
-  const policy = [
-    "default-src 'none'",
-    ["script-src 'self'", ...firstScripts].join(' '),
-    "style-src 'self' 'unsafe-inline'",
-    `img-src ${hosts} data: blob:`,
-    `connect-src ${hosts} blob:`,
-    "font-src 'self' data:",
-    "manifest-src 'self'",
-    // Adverts and price pages of other hosts.
-    "frame-src 'self' http: https:",
-    `frame-ancestors 'self' ${home}`,
-    "base-uri 'none'",
-    "form-action 'self'",
-    "object-src 'none'",
-  ].join('; ')
+  function policy(home: string) {
+    const hosts = ["'self'", home, ...outside].join(' ')
+    return [
+      "default-src 'none'",
+      ["script-src 'self'", ...firstScripts].join(' '),
+      "style-src 'self' 'unsafe-inline'",
+      `img-src ${hosts} data: blob:`,
+      `connect-src ${hosts} blob:`,
+      "font-src 'self' data:",
+      "manifest-src 'self'",
+      // Adverts and price pages of other hosts.
+      "frame-src 'self' http: https:",
+      `frame-ancestors 'self' ${home}`,
+      "base-uri 'none'",
+      "form-action 'self'",
+      "object-src 'none'",
+    ].join('; ')
+  }
 
-  app.addHook('onSend', async (_request, reply) => {
+  app.addHook('onSend', async (request, reply) => {
     reply.header('x-content-type-options', 'nosniff')
     if (!String(reply.getHeader('content-type')).startsWith('text/html')) return
     for (const [name, value] of [
-      ['content-security-policy', policy],
+      ['content-security-policy', policy(new URL(addressFor(request, settings)).origin)],
       ['referrer-policy', 'no-referrer'],
     ])
       if (!reply.hasHeader(name)) reply.header(name, value)

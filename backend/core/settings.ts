@@ -1,5 +1,4 @@
 import { statSync } from 'node:fs'
-import { networkInterfaces } from 'node:os'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { AppUpdate, Settings } from './context'
@@ -30,18 +29,6 @@ function address(setting: string, text: string) {
   return text
 }
 
-/** Where others find a system that listens on every address of this machine. */
-function reachedAt(host: string) {
-  if (!['0.0.0.0', '::'].includes(host)) return host.includes(':') ? `[${host}]` : host
-  const own = Object.values(networkInterfaces())
-    .flat()
-    .find(net => net?.family === 'IPv4' && !net.internal)
-  // Phones would be sent to themselves.
-  if (!own)
-    throw new Error('This machine is in no network yet. Without one, leave out HOST or set PUBLIC_URL.')
-  return own.address
-}
-
 function zoneOf(name: string) {
   try {
     new Intl.DateTimeFormat('en', { timeZone: name })
@@ -57,13 +44,12 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   const port = Number(env.PORT || 8300)
   if (!Number.isInteger(port) || port < 1 || port > 65534)
     throw new Error('PORT must be a number from 1 to 65534.')
-  const host = env.HOST || '127.0.0.1'
-  const publicUrl = address('PUBLIC_URL', env.PUBLIC_URL || `http://${reachedAt(host)}:${port}`)
+  const publicUrl = env.PUBLIC_URL ? address('PUBLIC_URL', env.PUBLIC_URL) : ''
   const sampleFarm = env.SAMPLE_FARM || 'on'
   if (!['on', 'off'].includes(sampleFarm)) throw new Error(`SAMPLE_FARM must be on or off, not ${sampleFarm}`)
   return {
     port,
-    host,
+    host: env.HOST || '127.0.0.1',
     dataFile: dataFileAt(env.DATA_FILE || 'farm.db'),
     publicUrl: publicUrl.replace(/\/+$/, ''),
     appOrigins: (env.APP_ORIGINS || '')

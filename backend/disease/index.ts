@@ -1,6 +1,7 @@
 import * as asked from '@contract/disease'
 import type { Context } from '../core/context'
 import { html, sendPage } from '../core/html'
+import { ownAddress } from '../core/origins'
 import { pageSize, rowsBefore } from '../core/paging'
 import type { Service } from '../core/server'
 import { isSigned, signatureOf } from '../core/signing'
@@ -62,7 +63,7 @@ export const disease: Service = (on, ctx, app) => {
     return {
       data: {
         title: titleOf(record),
-        htmlUrl: `${ctx.settings.publicUrl}/share/disease/${record.id}-${proof}`,
+        htmlUrl: `${ownAddress(ctx)}/share/disease/${record.id}-${proof}`,
       },
     }
   })

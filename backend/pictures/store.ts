@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Context } from '../core/context'
+import { ownAddress } from '../core/origins'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 
@@ -7,7 +8,7 @@ import type { Who } from '../core/sessions'
 export function pictureAddress(ctx: Context, name: string) {
   if (!name) return ''
   const folder = name.endsWith('.svg') ? 'drawn' : 'pic'
-  return `${ctx.settings.publicUrl}/${folder}/${encodeURIComponent(name)}`
+  return `${ownAddress(ctx)}/${folder}/${encodeURIComponent(name)}`
 }
 
 /** The names behind the addresses that a form sends: the account's own uploads, `most` at the utmost. */

@@ -9,6 +9,7 @@ import {
 import { cityByCode, placeByCode } from '@contract/regions'
 import type { Context } from '../core/context'
 import { html, sendPage } from '../core/html'
+import { ownAddress } from '../core/origins'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import { priceToday } from './book'
@@ -44,7 +45,7 @@ export const prices: Service = (on, ctx, app) => {
     const name = nameOf(gbcode) ?? refuse('没有该地区的价格')
     return {
       data: {
-        htmlUrl: `${ctx.settings.publicUrl}${pricePages.share}?gbcode=${gbcode}`,
+        htmlUrl: `${ownAddress(ctx)}${pricePages.share}?gbcode=${gbcode}`,
         title: `${name}${ctx.today()}猪价信息`,
         userId: who.account,
       },
