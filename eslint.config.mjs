@@ -19,6 +19,7 @@ const backend = [['**/backend/**', '@backend/**'], 'Nothing imports the back-end
 const app = [['@/*', '**/app/**'], 'Pages are known by name alone.']
 const phone = [['@phone/*', '**/phone/**'], 'The phone belongs to the app.']
 const shell = [['@phone/shell/**', '**/phone/shell/**'], 'Pages use the page side of the phone.']
+const typebox = [['@sinclair/typebox'], 'fields.ts has types whose texts and lists have bounds.']
 const popups = [['vant'], 'A Panel has the back key by itself.', { importNames: ['Popup'] }]
 /** They lie over a window as a frame of their own, which the phone closes. */
 const ownFrames = ['app/**/*{Pop,POP,Picker}.vue']
@@ -53,7 +54,8 @@ export default ts.config(
   closed(['app/**'], backend, shell, popups),
   closed([...ownFrames, 'app/parts/Panel.vue', 'app/framework/SampleScreen.vue'], backend, shell),
   closed(['phone/**'], backend, app),
-  closed(['contract/**'], backend, app, phone),
+  closed(['contract/**'], backend, app, phone, typebox),
+  closed(['contract/{action,fields}.ts'], backend, app, phone),
   closed(['backend/**'], app, phone),
   closed(['tests/**'], backend),
 )

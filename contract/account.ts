@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { RoleCode } from './codes'
-import { Corrected, Id, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
+import { Corrected, Id, Link, Maybe, Name, NameUpTo, Num, Rec, Text, TextUpTo } from './fields'
 
 /** Log-in, registration, sub-accounts, the farm's profile, addresses and what the app asks at its start. */
 
@@ -107,7 +107,7 @@ export const bindMobile = post(
   {
     mobile: Name,
     code: Name,
-    userInfo: Rec({ openId: Text, nickname: Maybe(Text), headImg: Maybe(Text) }),
+    userInfo: Rec({ openId: Text, nickname: Maybe(Text), headImg: Maybe(Link) }),
   },
   gives<LoginReply>(),
 )
@@ -190,7 +190,7 @@ export const regeo = get(
 )
 export const geo = get(
   '/api/geocode/geo',
-  { city: Maybe(Text), address: Text },
+  { city: Maybe(Text), address: TextUpTo(200) },
   gives<{ data: { location: Location } }>(),
 )
 

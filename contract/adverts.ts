@@ -1,5 +1,5 @@
 import { get, gives, post } from './action'
-import { Id, Maybe, Num, Text } from './fields'
+import { Id, Link, Maybe, Num, Text, TextUpTo } from './fields'
 
 /** Cover pictures and adverts. Unlike all others these answers say `success`, and `result` holds their data. */
 
@@ -36,11 +36,11 @@ export const callbackShare = post('/api/bulletin/v1/callback-share', {
   /** The farm's id. */
   userId: Id,
   model: Text,
-  shareUrl: Text,
+  shareUrl: Link,
   shareTime: Num,
   /** 1 disease record, 2 prices, 3 article, 4 post, 5 payment by a friend */
   shareType: Maybe(Id),
-  shareTitle: Text,
+  shareTitle: TextUpTo(500),
   shareTargetId: Text,
   /** 1 weixin, 2 qq, 3 weibo, 4 other */
   shareToTargert: Maybe(Id),

@@ -1,5 +1,5 @@
 import { get, gives, post } from './action'
-import { Id, Maybe, Text } from './fields'
+import { Id, Maybe, Packed, Text } from './fields'
 
 /** Conversations of a farm with those who help it. Message texts travel URI-encoded, both ways. */
 
@@ -55,7 +55,7 @@ export const openTopicAndChart = post(
     contentId: Id,
     contactId: Maybe(Id),
     contactType: Maybe(Id),
-    chartMsg: Text,
+    chartMsg: Packed,
     /** The farm's own name is shown, whatever is sent. */
     chartUserName: Maybe(Text),
   },

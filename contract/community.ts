@@ -1,5 +1,6 @@
 import { get, gives, post } from './action'
-import { Id, Maybe, Name, Num, Rec, Text, Texts } from './fields'
+import { Id, Links, Maybe, Name, NameUpTo, Num, Packed, Rec, Text, Texts } from './fields'
+import { limits } from './limits'
 
 /** Posts of a region, articles, and what readers say of them. Times are milliseconds since the epoch. */
 
@@ -96,14 +97,14 @@ export const saveBlogLike = post('/api/bulletin/v1/save-blog-like', { blogId: Id
 export const deleteBlog = post('/api/bulletin/v1/delete-blog', { blogId: Id })
 export const saveBlogComment = post(
   '/api/bulletin/v2/save-blog-comment',
-  { targetId: Id, targetUserId: Maybe(Text), commentContent: Name },
+  { targetId: Id, targetUserId: Maybe(Text), commentContent: NameUpTo(limits.comment) },
   gives<{ data: { obj: BlogComment } }>(),
 )
 /** `content` is URI-encoded. */
 export const saveBlogContent = post('/api/bulletin/v2/save-blog-content', {
   blogTagCode: Name,
-  content: Text,
-  urls: Texts,
+  content: Packed,
+  urls: Links,
   /** "city", or "district" for the author's own district alone. */
   defaltRange: Maybe(Text),
 })
@@ -186,7 +187,7 @@ export const getArticleDetail = get(
 export const saveArticleLike = post('/api/bulletin/v1/save-article-like', { articleId: Id })
 export const saveArticleComment = post(
   '/api/bulletin/v1/save-article-comment',
-  { targetId: Id, speak: Name },
+  { targetId: Id, speak: NameUpTo(limits.comment) },
   gives<{ data: { obj: ArticleComment } }>(),
 )
 export const shareArticle = get(

@@ -1,5 +1,6 @@
 import { get, gives, post } from './action'
-import { Id, Ids, IdsUpTo, List, Maybe, Name, Num, Rec, Text } from './fields'
+import { Id, Ids, IdsUpTo, Links, List, Maybe, NameUpTo, Num, Packed, Rec, Text } from './fields'
+import { limits } from './limits'
 
 /** Disease records, the vet's answers to them, and the catalogue of symptoms. */
 
@@ -32,8 +33,8 @@ export const addDisease = post('/api/diseases/v1/add', {
   disObj: List(Rec({ disObjId: Id, disObjName: Maybe(Text), disObjQty: Num, disObjType: Id })),
   lastDays: Num,
   symptomId: IdsUpTo(100),
-  symptomContent: Name,
-  symptomPath: List(Text),
+  symptomContent: NameUpTo(limits.note),
+  symptomPath: Links,
 })
 
 export interface SickObject {
@@ -108,7 +109,7 @@ export const diseaseReplies = get(
 )
 export const askVet = post(
   '/api/diseases/v1/detail/ask',
-  { disRecId: Maybe(Id), askContent: Text, conversationId: Id },
+  { disRecId: Maybe(Id), askContent: Packed, conversationId: Id },
   gives<{ data: { obj: VetMessage } }>(),
 )
 

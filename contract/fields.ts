@@ -25,14 +25,6 @@ const toId = (sent: unknown): number | null => {
   return number
 }
 
-/** Far above what any form takes: such a text would burden everybody whose lists show it. */
-const MOST_SIGNS = 20_000
-const toText = (sent: unknown) => {
-  const text = String(sent ?? '')
-  if (text.length > MOST_SIGNS) throw new WrongValue('内容过长')
-  return text
-}
-
 /** Number or numeric text; absent and empty are null. */
 export const Num = Type.Transform(Sent())
   .Decode(toNumber)
@@ -43,21 +35,31 @@ export const Id = Type.Transform(Sent())
   .Decode(toId)
   .Encode(value => value)
 
-/** Text as sent; a number becomes its text, absent is empty. */
-export const Text = Type.Transform(Sent(''))
-  .Decode(toText)
-  .Encode(value => value)
+/** An emoji is one sign. */
+const toText = (text: string, signs: number) => {
+  if (text.length > signs && [...text].length > signs) throw new WrongValue(`内容过长，最多${signs}个字`)
+  return text
+}
 
-/** Name, tag or other short text, without blanks at its ends, as long as its form allows. */
+/** Text as sent; a number becomes its text, absent is empty. Whoever sees a list of them waits for them all. */
+export const TextUpTo = (signs: number) =>
+  Type.Transform(Sent(''))
+    .Decode(sent => toText(String(sent ?? ''), signs))
+    .Encode(value => value)
+/** Without blanks at its ends. */
 export const NameUpTo = (signs: number) =>
   Type.Transform(Sent(''))
-    .Decode(sent => {
-      const text = toText(sent).trim()
-      if (text.length > signs) throw new WrongValue('内容过长')
-      return text
-    })
+    .Decode(sent => toText(String(sent ?? '').trim(), signs))
     .Encode(value => value)
-export const Name = NameUpTo(MOST_SIGNS)
+
+/** A day, a code, a tag, a name. What may be longer, or is kept and has to be shorter, says how long: see limits.ts. */
+const SHORT = 100
+export const Text = TextUpTo(SHORT)
+export const Name = NameUpTo(SHORT)
+/** The address of a picture or a page. */
+export const Link = TextUpTo(1000)
+/** JSON, ids joined by ",", or URI-encoded. Its handler says how much of it is kept. */
+export const Packed = TextUpTo(5000)
 
 /** One request may not hold up everybody else: longer lists come in parts. */
 export const tooMany = (most: number) => `一次最多提交${most}条，请分几次提交`
@@ -81,8 +83,8 @@ const MOST_ENTRIES = 2000
 export const List = <T extends TSchema>(item: T, most = MOST_ENTRIES) =>
   Type.Array(item, { default: [], maxItems: most })
 
-/** Texts as they were sent, such as addresses of pictures. */
-export const Texts = List(Text)
+export const Texts = List(Text, 100)
+export const Links = List(Link, 10)
 
 export const Rec = <P extends TProperties>(fields: P): TObject<P> => Type.Object(fields)
 

@@ -1,6 +1,7 @@
 import { get, gives, post } from './action'
 import type { Reason } from './codes'
-import { Corrected, Id, Ids, IdsUpTo, List, Maybe, Num, Rec, Text, Texts } from './fields'
+import { Corrected, Id, Ids, IdsUpTo, List, Maybe, Num, Packed, Rec, Text, Texts, TextUpTo } from './fields'
+import { limits } from './limits'
 
 /** Sows, their litters and what happens to them. */
 
@@ -30,7 +31,7 @@ export const PigReg = post(
     cycleId: Id,
     days: Num,
     earTag1: Text,
-    earTag2: Text,
+    earTag2: TextUpTo(limits.electronicTag),
     pigVarieties: Id,
     pregnancyNum: Num,
     stateId: Maybe(Id),
@@ -46,7 +47,7 @@ export const updatePigprofile = post('/api/pigrecord/updatePigprofile', {
   pigId: Id,
   ...Corrected({
     earTag1: Text,
-    earTag2: Text,
+    earTag2: TextUpTo(limits.electronicTag),
     fetus: Num,
     returnTimes: Num,
     /** Empty: unchanged. */
@@ -62,7 +63,7 @@ export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {
   ...Corrected({
     newEarTag1: Text,
     /** "nil": unchanged; empty: none. */
-    newEarTag2: Text,
+    newEarTag2: TextUpTo(limits.electronicTag),
   }),
 })
 
@@ -295,7 +296,7 @@ export const addBreedRec = post('/api/ep/addBreedRec', {
   breedDate: Text,
   statusBeforeBreed: Maybe(Text),
   /** The boar's ear tag. */
-  malepigid: Text,
+  malepigid: TextUpTo(limits.boarTag),
   /** 3 or 4: how the pregnancy before this mating ended. */
   testResult: Maybe(Id),
   abortionReasonId: Maybe(Id),
@@ -305,7 +306,7 @@ export const modifyBreedRec = post('/api/ep/modifyBreedRec', {
   pigId: Id,
   /** She may have another one by now. */
   recordId: Maybe(Id),
-  ...Corrected({ breedDate: Text, malepigid: Text }),
+  ...Corrected({ breedDate: Text, malepigid: TextUpTo(limits.boarTag) }),
 })
 export const addPregnancyTest = post('/api/ep/addPregnancyTest', {
   ...farm,
@@ -326,7 +327,7 @@ const litter = {
   deathNumber: Num,
   mummyNumber: Num,
   /** Of the healthy, then the weak piglets, joined by ",". */
-  childrenWeight: Text,
+  childrenWeight: TextUpTo(10 * limits.born),
 }
 const birth = {
   ...farm,
@@ -408,7 +409,7 @@ export const eventProcess = post(
     /** For kind 130 `pigId` is the batch. */
     obj: List(Rec({ pigId: Id, todoId: Text }), 500),
     /** The form's other values as JSON text, under the names of the action for a single sow. */
-    confirmPropResult: Text,
+    confirmPropResult: Packed,
     eventOccurDate: Text,
     locationId: Maybe(Id),
     /** Where the list showed her, 0 for nowhere, if nobody has chosen `locationId`: a sow that was moved since then stays. */

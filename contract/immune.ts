@@ -1,5 +1,6 @@
 import { get, gives, post, postList } from './action'
-import { Corrected, Id, Ids, Maybe, Name, NameUpTo, Num, Rec, Text } from './fields'
+import { Corrected, Id, Ids, Maybe, Name, NameUpTo, Num, Rec, Text, TextUpTo } from './fields'
+import { limits } from './limits'
 
 /** Vaccines, the farm's immunisation plan, what is due by it and what was given. */
 
@@ -170,9 +171,9 @@ const confirmation = {
   immuneDate: Text,
   immunePlanDate: Text,
   expireDate: Maybe(Text),
-  comments: Text,
+  comments: TextUpTo(limits.note),
   objType: Maybe(Id),
-  operatorName: NameUpTo(10),
+  operatorName: NameUpTo(limits.operator),
   /** Sows or litters that got it; empty for pigs counted by head. */
   objIds: Ids,
   objCount: Num,
@@ -186,8 +187,8 @@ export const confirmLitterTodo = post('/api/immune/v2/immuneTodoConfirm', confir
 
 export const addUnplannedImmune = post('/api/immune/v1/addUnplannedImmune', {
   vaccineId: Id,
-  operatorName: NameUpTo(10),
-  vendorName: NameUpTo(20),
+  operatorName: NameUpTo(limits.operator),
+  vendorName: NameUpTo(limits.vendor),
   dose: Num,
   immuneDate: Text,
   objIds: Ids,

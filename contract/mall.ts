@@ -1,5 +1,6 @@
 import { get, gives, post } from './action'
-import { Id, List, Maybe, Name, Rec, Text } from './fields'
+import { Id, List, Maybe, Name, NameUpTo, Packed, Rec, Text } from './fields'
+import { limits } from './limits'
 
 /** The mall: goods on its shelves, orders and the addresses they go to. Times are milliseconds since the epoch. */
 
@@ -182,7 +183,7 @@ export interface GoodsActivity {
 }
 export const findActivity = get(
   '/api/product/v1/find-activity/:sns?',
-  { sns: Text },
+  { sns: Packed },
   gives<{ data: { obj: GoodsActivity[] } }>(),
 )
 /** What others bought lately, for the banner that scrolls over an article. */
@@ -277,7 +278,7 @@ export interface OrderPreview {
 export const previewOrder = get(
   '/api/order/generate',
   /** JSON text of `OrderProducts`, since a list can't travel in an address. */
-  { storeId: Maybe(Id), products: Text },
+  { storeId: Maybe(Id), products: Packed },
   gives<{ data: OrderPreview }>(),
 )
 export const createOrder = post(
@@ -286,7 +287,7 @@ export const createOrder = post(
     storeId: Maybe(Id),
     receiverId: Id,
     products: OrderProducts,
-    memo: Name,
+    memo: NameUpTo(limits.memo),
     points: Id,
   },
   gives<{ data: { sn: string; amountPayable: number; expiredTime: number; payUrl: '' } }>(),
@@ -364,6 +365,6 @@ export const saveComment = post('/api/comments/save', {
   productId: Id,
   storeId: Maybe(Id),
   score: Id,
-  content: Name,
+  content: NameUpTo(limits.comment),
   ip: Maybe(Text),
 })

@@ -1,5 +1,5 @@
 import { post } from './action'
-import { Text } from './fields'
+import { Packed } from './fields'
 
 /** An order as the back-end signs it for the messenger or the wallet, which get it as JSON text. */
 export interface SignedOrder {
@@ -10,4 +10,4 @@ export interface SignedOrder {
 }
 
 /** Sent by the messenger or the wallet with that very text, before the app hears that the order is paid. */
-export const payNotify = post('/pay/notify', { payInfo: Text })
+export const payNotify = post('/pay/notify', { payInfo: Packed })

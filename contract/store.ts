@@ -1,5 +1,5 @@
 import { get, gives, post } from './action'
-import { Id, List, Maybe, Name, Rec, Text } from './fields'
+import { Id, List, Maybe, Name, Packed, Rec, Text } from './fields'
 
 /** The older store, beside the mall: its own cart, receivers and orders over the same goods. */
 
@@ -23,7 +23,7 @@ export const addGoodsToCart = get(
   gives<{ goodsId: number }>(),
 )
 /** Ids joined by commas; none asks for the whole cart. */
-export const getCart = post('/api/store/getCart', { goodsIds: Text }, gives<{ data: CartLine[] }>())
+export const getCart = post('/api/store/getCart', { goodsIds: Packed }, gives<{ data: CartLine[] }>())
 /** Quantity 0 takes the goods out. Answers the whole cart. */
 export const editCart = post(
   '/api/store/editCart',
@@ -50,7 +50,7 @@ export const OrderSave = post(
   gives<{ item: OrderNumbers }>(),
 )
 /** 1 the wallet, 2 the messenger, 3 cash on delivery. */
-export const payment = post('/api/store/payment', { orderIds: Text, payType: Id, clientIp: Maybe(Text) })
+export const payment = post('/api/store/payment', { orderIds: Packed, payType: Id, clientIp: Maybe(Text) })
 /** The wallet's report of a payment. */
 export const alipayNotification = post('/api/store/notification/alipay', { orderNumber: Name })
 

@@ -6,8 +6,6 @@ import { accepted, ask } from '@/framework/requests'
 import { bizQXMall } from './bizQXMall'
 import { useProblem } from './problem'
 
-export const MOST_ADDRESSES = 5
-
 export type TypedAddress = Pick<Receiver, 'consignee' | 'phone' | 'address' | 'zipCode' | 'theDefault'>
 
 /** An emoji is one. */

@@ -1,5 +1,5 @@
 /** What people write to each other travels URI-encoded. */
-const MOST = 1000
+import { limits } from '@contract/limits'
 
 /** Another app may have sent a text that isn't encoded. */
 export function readable(text: string) {
@@ -16,7 +16,7 @@ export function fitting(text: string) {
   let length = 0
   for (const sign of text.replace(/\p{Surrogate}/gu, '')) {
     length += encodeURI(sign).length
-    if (length > MOST) break
+    if (length > limits.message) break
     fits += sign
   }
   return fits

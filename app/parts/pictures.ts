@@ -5,6 +5,7 @@ import { upload, type FormPart } from '@phone/files'
 import { busyToast, closeToast, confirm, Middle } from '@phone/page'
 import { showPictures } from '@phone/pictures'
 import type { Reply } from '@contract/action'
+import { limits } from '@contract/limits'
 import type { uploadPictures } from '@contract/pictures'
 import { ExLoader } from '@/framework/loader'
 import { zqOpenToastMsg } from '@/framework/messages'
@@ -15,8 +16,8 @@ import { APP_ID } from '@/framework/settings'
 import { currentFarm, environmentOf, ExStorage, lastAccount, read } from '@/framework/storage'
 
 const kinds = {
-  disease: { most: 4, system: 'vorlig', access: 'private', caption: '疾病图片-' },
-  post: { most: 3, system: 'cms', access: 'public', caption: '图-' },
+  disease: { most: limits.diseasePictures, system: 'vorlig', access: 'private', caption: '疾病图片-' },
+  post: { most: limits.postPictures, system: 'cms', access: 'public', caption: '图-' },
 }
 export type PictureKind = keyof typeof kinds
 

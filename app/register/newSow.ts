@@ -1,5 +1,6 @@
 /** What the add-sow form holds, and what must be right before it is sent. */
 import { Stage } from '@contract/codes'
+import { limits } from '@contract/limits'
 import { firstProblem } from '@/framework/form/save'
 import type { House } from '@/framework/form/HouseLine.vue'
 
@@ -45,7 +46,7 @@ function litterChecks(sow: Draft): [failed: boolean, text: string][] {
     [sow.piglets !== '' && piglets === 0, '仔猪数量不能为0'],
     [weight > 0 && !sow.piglets, '有窝均重,仔猪数量不能为0'],
     [piglets > 0 && weight === 0, '有仔猪,窝均重不能为0'],
-    [piglets > 30, '仔猪数不能大于30头'],
+    [piglets > limits.born, `仔猪数不能大于${limits.born}头`],
     [weight > 20, '窝均重不能大于20公斤'],
   ]
 }

@@ -36,13 +36,25 @@ type Profile = Pick<
 const regionOf = ({ province, city, district, lat, lng }: Profile) =>
   (placeByNames(province, city, district) ?? nearestPlaces(lat, lng)[0]).code
 
+/** The breeding cycle's days: field of the form, column. */
+const CYCLE = [
+  ['lactationDays', 'weaning_days'],
+  ['daysAfterLactation', 'empty_days'],
+  ['childCareDays', 'nursery_days'],
+  ['fattenDays', 'fatten_days'],
+  ['estrusBreedingDays', 'gilt_days'],
+  ['pregnantDays', 'pregnant_days'],
+] as const
+
 /** A farm that can be worked with at once: forms need a house, the home tab its reminders. */
 export function createFarm(ctx: Context, owner: number, profile: Profile) {
   const farm = Number(
     ctx.db
       .prepare(
-        `insert into farm (name, contact, province, city, district, region, address, lat, lng, created_at)
-         values (@name, @contact, @province, @city, @district, @region, @address, @lat, @lng, @now)`,
+        `insert into farm (name, contact, province, city, district, region, address, lat, lng, created_at,
+           ${CYCLE.map(([, column]) => column).join()})
+         values (@name, @contact, @province, @city, @district, @region, @address, @lat, @lng, @now,
+           ${CYCLE.map(([field]) => cycle[field].usual).join()})`,
       )
       .run({ ...profile, region: regionOf(profile), now: ctx.now() }).lastInsertRowid,
   )
@@ -120,15 +132,6 @@ function correctedProfile(farm: FarmRow, sent: Taken<typeof UpdateUnits>) {
   return stays ? { ...profile, province, city, district } : profile
 }
 
-/** The breeding cycle's days: field of the form, column. */
-const CYCLE = [
-  ['lactationDays', 'weaning_days'],
-  ['daysAfterLactation', 'empty_days'],
-  ['childCareDays', 'nursery_days'],
-  ['fattenDays', 'fatten_days'],
-  ['estrusBreedingDays', 'gilt_days'],
-  ['pregnantDays', 'pregnant_days'],
-] as const
 type Days<Value> = Record<(typeof CYCLE)[number][0], Value>
 /** The form shows no fault beside these two. */
 const UNMARKED = ['estrusBreedingDays', 'pregnantDays']

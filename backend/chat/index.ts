@@ -1,4 +1,5 @@
 import { openTopicAndChart, topicAndChartList, topicList, type ChatMessage } from '@contract/chat'
+import { limits } from '@contract/limits'
 import { shownPicture } from '../community/people'
 import type { Context } from '../core/context'
 import { html, sendPage } from '../core/html'
@@ -108,7 +109,7 @@ export const chat: Service = (on, ctx, app) => {
 
   on.ownWrite(openTopicAndChart, ({ contentId, chartMsg }, who) => {
     const channel = mustChannel(ctx, who.farm, 'staff', contentId)
-    if (chartMsg.length > 1000) refuse('聊天内容过长')
+    if (chartMsg.length > limits.message) refuse('聊天内容过长')
     if (!decoded(chartMsg).trim()) refuse('请输入聊天内容')
     return { data: { obj: messageShown(ctx, who, say(ctx, who, channel.id, chartMsg)) } }
   })

@@ -1,6 +1,7 @@
 import type { Taken } from '@contract/action'
 import * as asked from '@contract/community'
 import type { BlogItem, ReceivedComment, Region } from '@contract/community'
+import { limits } from '@contract/limits'
 import { cityByCode, placeByCode } from '@contract/regions'
 import { farmOf } from '../account/farm'
 import type { Context } from '../core/context'
@@ -94,7 +95,7 @@ export function addPost(
   const farm = farmOf(ctx, who.farm) ?? refuse('请先填写猪场信息')
   const content = decoded(sent.content)
   if (!content) refuse('请填写内容')
-  if (content.length > 200) refuse('帖子长度不能大于200')
+  if (content.length > limits.post) refuse(`帖子长度不能大于${limits.post}`)
   const tag = tagByCode(sent.blogTagCode) ?? refuse('请选择标签')
   const region = sent.defaltRange === 'district' ? farm.region : cityByCode(farm.region)!.code
   return Number(
@@ -207,7 +208,7 @@ export const posts: Service = (on, ctx) => {
     ctx.db.prepare('update post set gone = 1 where id = ?').run(post.id)
   })
   on.ownWrite(asked.saveBlogContent, ({ urls, ...sent }, who) => {
-    addPost(ctx, who, sent, ownPictures(ctx, who, urls, 3))
+    addPost(ctx, who, sent, ownPictures(ctx, who, urls, limits.postPictures))
   })
 
   on.read(asked.getUnreadMessageCount, (_input, { account }) => ({

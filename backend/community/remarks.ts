@@ -54,7 +54,6 @@ export const remarks = (ctx: Context, target: Target, id: number, page: number |
 
 export function addRemark(ctx: Context, who: Who, target: Target, id: number, text: string) {
   if (!text) refuse('请填写内容')
-  if (text.length > 200) refuse('评论的长度不能超过200')
   const { lastInsertRowid } = ctx.db
     .prepare('insert into remark (target, target_id, account_id, text, at) values (?, ?, ?, ?, ?)')
     .run(target, id, who.account, text, ctx.now())

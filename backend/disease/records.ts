@@ -1,5 +1,6 @@
 import { Stage } from '@contract/codes'
 import { DiseaseKind, closeReasons, type DiseaseDetail, type DiseaseItem } from '@contract/disease'
+import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
 import { addDays } from '../core/dates'
 import { refuse } from '../core/replies'
@@ -122,7 +123,7 @@ export function addDisease(ctx: Context, who: Who, sent: NewDisease) {
   if (!sick.length) refuse('请选择患病对象')
   if (!sent.symptomId.length || !sent.symptomId.every(isSymptom)) refuse('请选择症状')
   const lastDays = whole(sent.lastDays, 0, 100, '天数')
-  const pictures = ownPictures(ctx, who, sent.symptomPath, 4)
+  const pictures = ownPictures(ctx, who, sent.symptomPath, limits.diseasePictures)
 
   const id = Number(
     ctx.db

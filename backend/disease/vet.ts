@@ -1,4 +1,5 @@
 import type { Conversation, VetMessage } from '@contract/disease'
+import { limits } from '@contract/limits'
 import {
   answer,
   countUnread,
@@ -72,7 +73,7 @@ export function replies(ctx: Context, who: Who, conversation: number | null, bef
 export function askVet(ctx: Context, who: Who, conversation: number | null, question: string) {
   const { id } = mustChannel(ctx, who.farm, 'vet', conversation)
   const { length } = decoded(question)
-  if (length < 1 || length > 200) refuse('提问内容应为1到200个字')
+  if (length < 1 || length > limits.question) refuse(`提问内容应为1到${limits.question}个字`)
   return shown(say(ctx, who, id, question))
 }
 

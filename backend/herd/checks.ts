@@ -1,5 +1,6 @@
 import { Stage, dictionaries, inHerd } from '@contract/codes'
 import type { Skipped } from '@contract/herd'
+import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { isDay } from '../core/dates'
@@ -67,7 +68,7 @@ export const plainTag = (tag: string) =>
 export function checkTag(ctx: Context, farm: number, sent: string, ownId = 0) {
   const tag = plainTag(sent)
   if (!tag) refuse('请填写耳标号')
-  if (tag.length > 20) refuse('耳标号过长')
+  if (tag.length > limits.earTag) refuse('耳标号过长')
   const others = prepared(ctx.db, 'select id from sow where farm = ? and tag = ? collate nocase and id <> ?')
     .pluck()
     .all(farm, tag, ownId) as number[]

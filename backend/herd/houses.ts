@@ -2,6 +2,7 @@ import type { Taken } from '@contract/action'
 import { BatchStage, HouseType, batchStageName, typedName } from '@contract/codes'
 import * as asked from '@contract/housing'
 import type { EmptyPen, HouseRow, PenWithBatch } from '@contract/housing'
+import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
 import { daysBetween } from '../core/dates'
 import { pageOf } from '../core/paging'
@@ -150,15 +151,15 @@ function pensOf(ctx: Context, farm: number, input: Taken<typeof asked.listColumn
 
 function freeHouseName(ctx: Context, farm: number, type: number, name: string, ownId = 0) {
   if (!name) refuse('请填写栋舍名称')
-  if (typedName(type, name).length > 10) refuse('栋舍名称不能超过10个字')
+  if (typedName(type, name).length > limits.houseName) refuse(`栋舍名称不能超过${limits.houseName}个字`)
   if (houses(ctx, farm).some(house => house.name === name && house.id !== ownId)) refuse('已有同名栋舍')
   return name
 }
 
-export const isPenName = (name: string) => Boolean(name) && [...name].length <= 4
+export const isPenName = (name: string) => Boolean(name) && [...name].length <= limits.penName
 
 function freePenName(ctx: Context, house: number, name: string, ownId = 0) {
-  if (!isPenName(name)) refuse('栏名称应为1到4个字')
+  if (!isPenName(name)) refuse(`栏名称应为1到${limits.penName}个字`)
   const taken = ctx.db
     .prepare('select 1 from pen where house_id = ? and name = ? and gone = 0 and id <> ?')
     .get(house, name, ownId)

@@ -1,6 +1,7 @@
 import type { Taken } from '@contract/action'
 import { PigKind, ReasonsFor, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
+import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
@@ -21,8 +22,6 @@ import {
 import { addEvent, type NewEvent } from '../model/events'
 import { litters, type Births, type LitterNow } from '../model/litters'
 import { mustSow, type SowNow } from '../model/sows'
-
-const MOST_BORN = 30
 
 export const noPiglets: Births = {
   normal: 0,
@@ -73,8 +72,8 @@ function checkBirths(input: BirthForm): Births {
     input.weakNumber,
     input.deathNumber,
     input.mummyNumber,
-  ].map(count => whole(count ?? 0, 0, MOST_BORN))
-  if (normal + weak + dead + mummy > MOST_BORN) refuse('产仔总数不能超过30头')
+  ].map(count => whole(count ?? 0, 0, limits.born))
+  if (normal + weak + dead + mummy > limits.born) refuse(`产仔总数不能超过${limits.born}头`)
   const weights = input.childrenWeight.split(',').filter(weight => weight.trim())
   if (
     weights.length !== normal + weak ||
@@ -207,7 +206,7 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
   if (litter && day < litter.born_on) refuse(OTHER_RECORDS)
   // With fostered piglets a litter may be larger than any that is born.
-  const most = litter ? 999 : MOST_BORN
+  const most = litter ? 999 : limits.born
   const weaned = whole(input.count, 0, most)
   const died = whole(input.deathQty ?? 0, 0, most)
   const sold = whole(input.saleQty ?? 0, 0, most)

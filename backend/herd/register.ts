@@ -2,6 +2,7 @@ import type { Taken } from '@contract/action'
 import { HouseType, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { GuideFailure } from '@contract/herd'
+import { limits } from '@contract/limits'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
@@ -94,7 +95,7 @@ export function addSow(ctx: Context, who: Who, input: Taken<typeof asked.PigReg>
     house: input.buildingMsg,
     parity: input.pregnancyNum,
   })
-  const piglets = sow.stage === Stage.Lactating ? whole(input.childQty ?? 0, 0, 30) : 0
+  const piglets = sow.stage === Stage.Lactating ? whole(input.childQty ?? 0, 0, limits.born) : 0
   const weight = piglets ? inAll(kilos(input.bornAvgWeight ?? 0), piglets) : 0
   enter(ctx, who, sow, piglets ? { ...noPiglets, normal: piglets, weight } : null)
 }
@@ -133,7 +134,7 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
       })
       failed = failInfant
       const litter = readLitter(entry.childData ?? {})
-      const all = whole(litter.birthCount ?? 0, 0, 30)
+      const all = whole(litter.birthCount ?? 0, 0, limits.born)
       const living = whole(litter.livingCount ?? 0, 0, all)
       const weight = inAll(kilos(litter.birthWeight ?? 0), living)
       const isLitter = sow.stage === Stage.Lactating && all > 0
@@ -144,7 +145,7 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
       addOne()
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
-      failed.push({ index, failEarTag: entry.earTag.slice(0, 20), failMsg: error.message })
+      failed.push({ index, failEarTag: entry.earTag.slice(0, limits.earTag), failMsg: error.message })
     }
   }
   return { failPig, failInfant }

@@ -1,4 +1,5 @@
 import type { Vaccine } from '@contract/immune'
+import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
@@ -15,7 +16,7 @@ export const mustVaccine = (ctx: Context, farm: number, id: number | null) =>
 
 /** A name that the farm has already answers that vaccine. */
 export function addVaccine(ctx: Context, who: Who, name: string): Vaccine {
-  if (!name || name.length > 15) refuse('疫苗名称应为1到15个字')
+  if (!name || name.length > limits.vaccineName) refuse(`疫苗名称应为1到${limits.vaccineName}个字`)
   const known = vaccines(ctx, who.farm).find(vaccine => vaccine.vaccineName === name)
   if (known) return known
   const { lastInsertRowid } = ctx.db

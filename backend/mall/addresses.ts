@@ -1,3 +1,4 @@
+import { limits } from '@contract/limits'
 import * as asked from '@contract/mall'
 import type { ManageArea, Receiver } from '@contract/mall'
 import { cityByCode, provinces } from '@contract/regions'
@@ -6,8 +7,6 @@ import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-
-const MOST = 5
 
 interface AddressRow {
   id: number
@@ -116,7 +115,7 @@ export const addresses: Service = (on, ctx) => {
       .pluck()
       .get(row)
     if (id === undefined) {
-      if (known.length >= MOST) refuse(`最多保存${MOST}个地址`)
+      if (known.length >= limits.addresses) refuse(`最多保存${limits.addresses}个地址`)
       id = ctx.db
         .prepare(
           `insert into address (account_id, consignee, phone, area_name, area_id, address, zip)

@@ -147,7 +147,6 @@ export function placeOrder(ctx: Context, who: Who, sent: Omit<Taken<typeof asked
   if (address?.manageAreaId !== manageArea(ctx, who).id) refuse('请选择收货地址')
   const points = sent.points ?? 0
   if (points < 0 || points % STEP || points > cart.maxPoints) refuse('积分不正确')
-  if (sent.memo.length > 50) refuse('留言不能超过50个字')
   const { consignee, phone, areaName, address: street } = address
   const order = {
     sn: newNumber(ctx),

@@ -167,7 +167,6 @@ export const orders: Service = (on, ctx) => {
     const lines = JSON.parse(order.lines) as Line[]
     if (!lines.some(line => !line.gift && line.productId === productId)) refuse('没有找到该商品')
     if (!content) refuse('请填写内容')
-    if ([...content].length > 200) refuse('评论的长度不能超过200')
     if (!score || score < 1 || score > 5) refuse('请选择评分')
     ctx.db
       .prepare(
