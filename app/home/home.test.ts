@@ -205,6 +205,26 @@ describe('the circles', () => {
     expect(shown()).toEqual(['无配种', '5头待生产'])
   })
 
+  it('stay with the day that was tapped until it has passed', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const days = ['2026-03-30', '2026-03-31', '2026-04-01', '2026-04-02']
+    const nextDay = async (day: number) => {
+      vi.setSystemTime(`${days[day]}T08:00`)
+      const due = days.map((date, heads) => [date, { 30: heads + 1 }] as const)
+      const data = { currentDate: { date: days[day] }, ...Object.fromEntries(due) }
+      answers.getTodoCalendar = { result: 1, data }
+      await load()
+      return shown()[0]
+    }
+    expect(await nextDay(0)).toBe('1头待配种')
+    button('3月31日').click()
+    await settled()
+    expect(shown()[0]).toBe('2头待配种')
+    expect(await nextDay(1)).toBe('2头待配种')
+    expect(await nextDay(2)).toBe('3头待配种')
+    vi.useRealTimers()
+  })
+
   it("take over the calendar window's answer once instead of asking again", async () => {
     await load()
     asked = []
