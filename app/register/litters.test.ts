@@ -33,16 +33,16 @@ const weaned = {
   avgBornWeight: 1.4,
 }
 let asked: string[]
+let born: ReturnType<typeof suckling>[]
 let isOffline = false
 beforeEach(() => {
   write('QX_EP', { api: 'http://farm' })
   asked = []
+  born = [suckling(1, 9), suckling(2, 11), suckling(3, 0)]
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
     asked.push(`${address}${String(body)}`)
     if (isOffline) throw new Error('no network')
-    const result = address.includes('getSubfieldList')
-      ? [weaned]
-      : [suckling(1, 9), suckling(2, 11), suckling(3, 0)]
+    const result = address.includes('getSubfieldList') ? [weaned] : born
     return new Response(JSON.stringify({ result: 1, msg: '', data: { count: result.length, result } }))
   })
 })
@@ -110,6 +110,21 @@ it('of a weaned litter as many go into a pen as are counted', async () => {
     _sourcePageObj: 'QX_infantList',
     postData: [{ infantId: 31, avgAge: 30, avgWeight: 7.5, infantName: 'A31', infantQty: '9' }],
   })
+})
+
+it('a list that loads again leaves what is being typed, and both tabs say how many litters there are', async () => {
+  open(QX_infantList_content)
+  await tick('A1')
+  await showWeaned()
+  await tick('A31')
+  const field = document.querySelector<HTMLInputElement>('[role=spinbutton]')!
+  field.value = ''
+  field.dispatchEvent(new Event('input'))
+  born.push(suckling(4, 12))
+  for (const [outdated] of phone.onOutdated.mock.calls) outdated()
+  await vi.waitFor(() => expect(document.querySelector('[role=tablist]')!.textContent).toMatch(/4.*1/))
+  expect(field.isConnected).toBe(true)
+  expect(field.value).toBe('')
 })
 
 it('trying again brings both tabs', async () => {
