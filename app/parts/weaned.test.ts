@@ -2,12 +2,12 @@
 import { expect, it, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { leftOver, noneWeaned, weanedProblem, type Litter } from '@/framework/weaning'
-import { field, open, runHere, said, type } from '@/testPage'
+import { farm, field, open, phone, runHere, said, type } from '@/testPage'
 import WeanedLines from './WeanedLines.vue'
 
 vi.mock('@phone/page')
 
-function formOf(litter: Litter) {
+function formOf(litter: Litter, pigId = 0) {
   const weaned = ref(noneWeaned())
   open(
     defineComponent(
@@ -16,7 +16,7 @@ function formOf(litter: Litter) {
           modelValue: weaned.value,
           'onUpdate:modelValue': value => (weaned.value = value),
           litter,
-          pigId: '',
+          pigId,
           handler: 'setreason',
         }),
     ),
@@ -51,4 +51,17 @@ it.each<[Litter, typed: string, kept: string, problem?: string]>([
   formOf(litter)
   await type({ 断奶头数: typed })
   expect([field('断奶头数').value, said()]).toEqual([kept, problem])
+})
+
+it.each([
+  { typed: '10', kept: '' },
+  { typed: '12', kept: '12' },
+])('of 11 piglets $typed are weaned: when 9 are left, the field holds "$kept"', async ({ typed, kept }) => {
+  const weaned = formOf(11, 7)
+  await type({ 断奶头数: typed })
+  const asked = farm({ data: { result: [{ currentNumber: 9 }] } })
+  phone.onOutdated.mock.lastCall![0]()
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
+  await new Promise(resolve => setTimeout(resolve, 10))
+  expect(weaned.value.count).toBe(kept)
 })
