@@ -1,4 +1,5 @@
 /** What may be typed into a field. */
+import { MOBILE } from '@contract/mobile'
 import { ExStorage } from './storage'
 
 export const fix = (number: number | string, width = 0) => String(number).padStart(width, '0')
@@ -22,8 +23,8 @@ export const onlyPigWeight = (text: string) =>
   text.match(/^[1-9]\d*$|^[1-9]\d*\.\d*|0\.\d*[1-9]\d*$/)?.[0] ?? ''
 export const onlyEarTag = (text: string) => text.replace(/[^\w\u4e00-\u9fa5-]/g, '')
 
-export const isPhone = (text: string) =>
-  /^(0|86|17951)?(13\d|14[57]|15[0-35-9]|17[0-36-8]|18\d)\d{8}$/.test(text)
+/** A mobile number, perhaps with what was once dialled before it. */
+export const isPhone = (text: string) => MOBILE.test(text.replace(/^(0|86|17951)(?=1\d{10}$)/, ''))
 
 /** Emoji and keycaps anywhere; other signs only when they are the whole text. */
 export const isEmojiCharacter = (text: string) =>

@@ -1,6 +1,7 @@
 /** The addresses that the mall's goods go to. Each belongs to an area; only those of the farm's area can be used. */
 import { ref } from 'vue'
 import type { ManageArea, Receiver } from '@contract/mall'
+import { MOBILE } from '@contract/mobile'
 import { firstProblem } from '@/framework/form/save'
 import { accepted, ask } from '@/framework/requests'
 import { bizQXMall } from './bizQXMall'
@@ -18,7 +19,7 @@ export const addressProblem = (
   firstProblem([
     [!consignee || signs(consignee) > 10, '收货人姓名最少输入1个字，最多不超过10个字'],
     [signs(address) < 5 || signs(address) > 60, '详细收货地址最少输入5个字，最多不能超过60个字'],
-    [!/^(13\d|14[579]|15[0-35-9]|17[0135-8]|18\d)\d{8}$/.test(phone), '请填写11位的正确手机号码'],
+    [!MOBILE.test(phone), '请填写11位的正确手机号码'],
     [!/^\d{0,6}$/.test(zipCode), '请填写6位正确邮政编码'],
     [!area?.fullName, '抱歉，区域信息不正确'],
   ])

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { MOBILE } from '@contract/mobile'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 
@@ -50,7 +51,7 @@ export function sendText(
 }
 
 function checkMobile(mobile: string) {
-  if (!/^1\d{10}$/.test(mobile)) refuse('请填写正确的手机号')
+  if (!MOBILE.test(mobile)) refuse('请填写正确的手机号')
 }
 
 /** `sender` is who asks: an address, or an account. */

@@ -1,6 +1,7 @@
 import { limits } from '@contract/limits'
 import * as asked from '@contract/mall'
 import type { ManageArea, Receiver } from '@contract/mall'
+import { MOBILE } from '@contract/mobile'
 import { cityByCode, provinces } from '@contract/regions'
 import { farmOf } from '../account/farm'
 import type { Context } from '../core/context'
@@ -76,7 +77,7 @@ export function defaultAddress(ctx: Context, who: Who) {
 /** The form's own rules, in its words. */
 const rules: [field: 'consignee' | 'phone' | 'address' | 'zipCode', rule: RegExp, problem: string][] = [
   ['consignee', /^.{1,10}$/su, '收货人姓名最少输入1个字，最多不超过10个字'],
-  ['phone', /^(13\d|14[579]|15[0-35-9]|17[0135-8]|18\d)\d{8}$/, '请填写11位的正确手机号码'],
+  ['phone', MOBILE, '请填写11位的正确手机号码'],
   ['address', /^.{5,60}$/su, '详细收货地址最少输入5个字，最多不能超过60个字'],
   ['zipCode', /^\d{0,6}$/, '请填写6位正确邮政编码'],
 ]

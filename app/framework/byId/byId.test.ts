@@ -26,7 +26,7 @@ it('frees the code button with a complete number, and empties the field of a wro
   expect(field('btngetkey').className).toBe('disabled')
   expect(type('13800000000')).toEqual([11, false])
   expect(field('btngetkey').className).toBe('')
-  expect(type('15400000000')).toEqual([0, false])
+  expect(type('12400000000')).toEqual([0, false])
   expect(type('138000000001')).toEqual([0, false])
   expect(said()).toEqual(['输入的电话号码格式错误', '输入的长度必须小于12位'])
 })
