@@ -67,15 +67,17 @@ it('reports what has been shared, and then the choice of the target closes', asy
   expect(messenger.shareLink).toHaveBeenCalledTimes(3)
 })
 
-it.each([
+it.each<{ errCode: number; isPaid?: boolean; toast?: string; told?: string }>([
   { errCode: 0, toast: '支付成功！', told: 'paid 0' },
   { errCode: -1, toast: '交易失败,请重试！', told: 'failed -1' },
   { errCode: -2, toast: '交易已取消！', told: 'failed -2' },
-  { errCode: -6 },
-])('tells the shop how a payment with code $errCode has ended', async ({ errCode, toast, told }) => {
+  { errCode: -2, isPaid: true, toast: '支付成功！', told: 'paid 0' },
+  { errCode: -6, isPaid: true },
+])('tells the shop how a payment with code $errCode has ended', async ({ errCode, isPaid, toast, told }) => {
   const heard: string[] = []
   const order: PayRecord = {
     param: { amount: 12 },
+    isPaid: async () => !!isPaid,
     weixinPaySucc: code => heard.push(`paid ${code}`),
     weixinPayFail: code => heard.push(`failed ${code}`),
   }

@@ -31,7 +31,10 @@ export interface ShareRecord {
 export interface PayRecord {
   /** The order as the server has signed it. */
   param?: object | string
-  /** Asked after a failure, whose cause may be a lost answer. Null: nobody knows, and the user has been told. */
+  /**
+   * Asked after a failure, whose cause may be a lost answer, and after a second payment that was cancelled. Null: nobody
+   * knows, and the user has been told.
+   */
   isPaid?(): Promise<boolean | null>
   weixinPaySucc?(code: 0): void
   weixinPayFail?(code: -1 | -2): void
@@ -141,12 +144,13 @@ export class Messenger {
 async function pay({ param, isPaid, weixinPaySucc, weixinPayFail }: PayRecord) {
   const errCode = await payOrder(param).catch(error => tell(`支付发生错误${error}`))
   closeToast()
-  const paid = errCode === 0 || (errCode === -1 && isPaid ? await isPaid() : false)
+  const isOpen = errCode === -1 || errCode === -2
+  const paid = errCode === 0 || (isOpen && isPaid ? await isPaid() : false)
   if (paid === null) return
   if (paid) {
     toast('支付成功！')
     weixinPaySucc?.(0)
-  } else if (errCode === -1 || errCode === -2) {
+  } else if (isOpen) {
     toast(errCode === -1 ? '交易失败,请重试！' : '交易已取消！')
     weixinPayFail?.(errCode)
   }
