@@ -132,10 +132,10 @@ function receivedComments(ctx: Context, who: Who, sent: Taken<typeof asked.getUn
     )
     .all({ account: who.account, until: sent.currentTime ?? ctx.now(), total }) as ReceivedRow[]
   const size = pageSize(sent.size)
-  if (!sent.page) {
-    const see = ctx.db.prepare('update remark set seen = 1 where id = ?')
-    for (const { id } of rows) see.run(id)
-  }
+  if (!sent.page)
+    ctx.db
+      .prepare('update remark set seen = 1 where seen = 0 and id in (select value from json_each(?))')
+      .run(JSON.stringify(rows.map(({ id }) => id)))
   const from = rowsBefore(sent.page, size, 0)
   return {
     messages: rows.slice(from, from + size).map((row): ReceivedComment => {
