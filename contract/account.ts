@@ -1,6 +1,18 @@
 import { get, gives, post } from './action'
 import type { RoleCode } from './codes'
-import { Corrected, Id, Link, Maybe, Name, NameUpTo, Num, Rec, Text, TextUpTo } from './fields'
+import {
+  Corrected,
+  CorrectedOrNew,
+  Id,
+  Link,
+  Maybe,
+  Name,
+  NameUpTo,
+  Num,
+  Rec,
+  Text,
+  TextUpTo,
+} from './fields'
 
 /** Log-in, registration, sub-accounts, the farm's profile, addresses and what the app asks at its start. */
 
@@ -213,7 +225,7 @@ export const ListUnits = get('/api/pigrecord/ListUnits', { unitId: Maybe(Id) }, 
 export const UpdateUnits = post(
   '/api/pigrecord/UpdateUnits',
   {
-    ...Corrected({
+    ...CorrectedOrNew({
       unitName: NameUpTo(50),
       contactName: NameUpTo(50),
       address: NameUpTo(100),

@@ -92,7 +92,12 @@ export const Rec = <P extends TProperties>(fields: P): TObject<P> => Type.Object
 export const Maybe = Type.Optional
 
 /** What a form corrects of a record, and as it was when the form was opened: only what differs is a correction. */
-export const Corrected = <P extends TProperties>(fields: P) => ({ ...fields, shown: Maybe(Rec(fields)) })
+export const Corrected = <P extends TProperties>(fields: P) => ({ ...fields, shown: Rec(fields) })
+/** The same where the form may also add a new record: null as nothing was shown. */
+export const CorrectedOrNew = <P extends TProperties>(fields: P) => ({
+  ...fields,
+  shown: Type.Union([Rec(fields), Type.Null()], { default: null }),
+})
 
 /** What the back-end's handler gets: every field is there, also those that a page may leave out. */
 export type Read<T extends TSchema> =

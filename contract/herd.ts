@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { Reason } from './codes'
-import { Corrected, Id, Ids, IdsUpTo, List, Maybe, Num, Packed, Rec, Text, Texts, TextUpTo } from './fields'
+import { Corrected, Id, Ids, IdsUpTo, List, Maybe, Num, Packed, Rec, Text, TextUpTo } from './fields'
 import { limits } from './limits'
 
 /** Sows, their litters and what happens to them. */
@@ -53,8 +53,6 @@ export const updatePigprofile = post('/api/pigrecord/updatePigprofile', {
     /** Empty: unchanged. */
     varietyId: Id,
   }),
-  /** The edited fields, in place of `shown`, from an app that has been open since an earlier version. */
-  changed: Maybe(Texts),
 })
 
 export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {
@@ -74,8 +72,8 @@ export const changePigMilestone = post(
     pigId: IdsUpTo(100),
     milestoneId: Id,
     milestoneDate: Text,
-    /** The stages that the list showed: who has left hers by now stays as she is. */
-    shown: Maybe(List(Rec({ pigId: Id, milestoneId: Id }))),
+    /** The stage that the form showed of each: who has left hers by now stays as she is. */
+    shown: List(Rec({ pigId: Id, milestoneId: Id })),
   },
   gives<{ data: Skipped[] }>(),
 )
@@ -305,7 +303,7 @@ export const modifyBreedRec = post('/api/ep/modifyBreedRec', {
   ...farm,
   pigId: Id,
   /** She may have another one by now. */
-  recordId: Maybe(Id),
+  recordId: Id,
   ...Corrected({ breedDate: Text, malepigid: TextUpTo(limits.boarTag) }),
 })
 export const addPregnancyTest = post('/api/ep/addPregnancyTest', {
@@ -372,7 +370,7 @@ export const addWeaningRec = post('/api/ep/addWeaningRec', {
 export const changePigWeaningData = post('/api/ep/changePigWeaningData', {
   ...farm,
   pigId: Id,
-  recordId: Maybe(Id),
+  recordId: Id,
   ...Corrected({ weaningDate: Text, weight: Num }),
 })
 
@@ -412,12 +410,17 @@ export const eventProcess = post(
     confirmPropResult: Packed,
     eventOccurDate: Text,
     locationId: Maybe(Id),
-    /** Where the list showed her, 0 for nowhere, if nobody has chosen `locationId`: a sow that was moved since then stays. */
-    shownIn: Maybe(Id),
+    /**
+     * Where the list showed her, 0 for nowhere: a sow that was moved since then stays. Null if somebody has chosen
+     * `locationId`.
+     */
+    shownIn: Id,
   },
   gives<{
     /** The ids done, each followed by ",". A refusal names the one that somebody else has done before. */
     pigList: string
+    /** The stage that each sow is in by it. */
+    stages: { pigId: number; milestoneId: number }[]
   }>(),
 )
 
@@ -428,7 +431,7 @@ export const finishFeedback = Rec({
   transferColId: Id,
   finishWeight: Num,
   /** See `finishBatch`. */
-  shownQty: Maybe(Num),
+  shownQty: Num,
 })
 
 // Records by month

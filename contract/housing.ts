@@ -1,6 +1,6 @@
 import { get, gives, post } from './action'
 import type { GuideFailure } from './herd'
-import { Corrected, Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
+import { Corrected, CorrectedOrNew, Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
 
 /** Houses, their pens, and the batches of nursery and fattening pigs in them. */
 
@@ -111,11 +111,9 @@ export const addBatchByType = post(
     /** 1 bought pigs, 2 the pen's figures as they were counted. */
     type: Num,
     columnId: Id,
-    ...Corrected({ qty: Num, avgAge: Num, avgWeight: Num }),
-    /** `shown.qty`, from an app that has been open since an earlier version. */
-    shownQty: Maybe(Num),
+    ...CorrectedOrNew({ qty: Num, avgAge: Num, avgWeight: Num }),
     /** The batch that the form of a count began with, 0 for an empty pen: what is there instead by now stays as it is. */
-    shownBatch: Maybe(Id),
+    shownBatch: Id,
     toLocType: Maybe(Num),
     /** Empty for a count. */
     date: Maybe(Text),
@@ -152,7 +150,7 @@ export const finishBatch = post(
     eventOccurDate: Text,
     finishWeight: Num,
     /** The heads that are written off with a cleared pen: no others are. */
-    shownQty: Maybe(Num),
+    shownQty: Num,
   },
   gives<BatchChange>(),
 )

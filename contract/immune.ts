@@ -180,7 +180,7 @@ const confirmation = {
   otherObjIds: Ids,
   otherCount: Maybe(Num),
   /** The heads that the form showed as due. More of them by now have not been seen by anybody. */
-  shownCount: Maybe(Num),
+  shownCount: Num,
 }
 export const confirmImmuneTodo = post('/api/immune/v1/immuneTodoConfirm', confirmation)
 export const confirmLitterTodo = post('/api/immune/v2/immuneTodoConfirm', confirmation)

@@ -20,15 +20,17 @@ export const useEventForm = () => ({
   ...useSave(),
 })
 
-/** A list that opened a form for one of its sows, under `communitDatatWnd`. */
+/** `communitDatatWnd`: a list that opened a form for one of its sows. */
 export interface Opener {
   sourceName: string
+  sourcePageName: ''
+  sourceObj: ''
   /** The function that lets it load again. */
   reFreshFunc: string
-  /** `buildingMsg` is the name of her house. */
-  data: { postData: { pigId: string | number; earTag1: string; buildingMsg?: string }[] }
+  /** `milestoneId` is her stage as the list showed it, `buildingMsg` the name of her house. */
+  data: { postData: { pigId: number; earTag1: string; milestoneId: number; buildingMsg: string }[] }
 }
-export const opener = () => read<Opener>('communitDatatWnd')
+export const opener = () => read('communitDatatWnd')
 
 interface Ending {
   /** Lets the list of the form's own records load again; without an open list nothing happens. */

@@ -38,6 +38,16 @@ const litter: Farrowing = {
   upDataFlag: false,
   recordId: '',
   weights: '',
+  shown: null,
+}
+const shown = {
+  birthTypeId: 0,
+  bornDate: '2026-05-08',
+  normalNumber: 3,
+  weakNumber: 1,
+  deathNumber: 0,
+  mummyNumber: 0,
+  childrenWeight: '',
 }
 const stillborn = { ...litter, healthNum: '0', weakNum: '0', deathNum: '3' }
 const closed = ['close QX_pig_BornAdd', 'close QX_pigBornAddDetail']
@@ -98,11 +108,12 @@ it('sends the weights as they were typed, and their sum', async () => {
   write('QX_EP', { api: 'http://farm' })
   const fetched = vi.fn(async (_address: string, _request: { body: string }) => new Response('{"result":1}'))
   vi.stubGlobal('fetch', fetched)
-  await sendFarrowing({ ...litter, upDataFlag: true, recordId: 12 }, '1', ['1.333', '1.333', '0.9'])
+  await sendFarrowing({ ...litter, upDataFlag: true, recordId: 12, shown }, '1', ['1.333', '1.333', '0.9'])
   const [address, { body }] = fetched.mock.lastCall!
   expect(address).toContain('/changePigBirthData')
   expect(JSON.parse(body)).toMatchObject({
     nestId: 12,
+    shown,
     birthTypeId: 1,
     totalWeight: '3.57',
     childrenWeight: '1.333,1.333,0.9',

@@ -23,8 +23,8 @@ export interface Farrowing {
   recordId: string | number
   /** What the piglets of that litter weigh, joined by commas; empty when their counts have changed. */
   weights: string
-  /** That litter as the form found it. */
-  shown?: Input<typeof changePigBirthData>['shown']
+  /** That litter as the form found it; null for a new one. */
+  shown: Input<typeof changePigBirthData>['shown'] | null
 }
 export const alive = ({ healthNum, weakNum }: Farrowing) => Number(healthNum) + Number(weakNum)
 
@@ -55,7 +55,15 @@ export const toChange = (litter: NestRecord) => ({
   waitflag: false,
   recordId: litter.nestId,
   weights: litter.childrenWeight,
-  shown: { ...litter, birthTypeId: litter.bornType } as Farrowing['shown'],
+  shown: {
+    birthTypeId: litter.bornType,
+    bornDate: litter.bornDate,
+    normalNumber: litter.normalNumber,
+    weakNumber: litter.weakNumber,
+    deathNumber: litter.deathNumber,
+    mummyNumber: litter.mummyNumber,
+    childrenWeight: litter.childrenWeight,
+  },
 })
 
 export function sendFarrowing(farrowing: Farrowing, type: string, weights: string[]) {
@@ -76,8 +84,8 @@ export function sendFarrowing(farrowing: Farrowing, type: string, weights: strin
     0,
     farrowing.waitflag,
   ] as const
-  const { upDataFlag, recordId, shown } = farrowing
-  return upDataFlag ? ask(upBorn, recordId, shown, ...fields) : ask(addBorn, ...fields)
+  const { recordId, shown } = farrowing
+  return shown ? ask(upBorn, recordId, shown, ...fields) : ask(addBorn, ...fields)
 }
 
 function close() {

@@ -3,6 +3,7 @@
  * key needs its line here, or it doesn't compile. The names are known to other pages and to phones in use.
  */
 import type { EnvEntry, LoginReply } from '@contract/account'
+import type { Opener } from '@/events/eventForm'
 import type { PigCriteria } from '@/services/bizSearchParam'
 import type { Question } from '@/services/pickLists'
 import type { ConditionDatas } from './codes'
@@ -132,7 +133,7 @@ export const keys = {
   infantChoseData: handOver(),
 
   // Breeding records and their forms
-  communitDatatWnd: handOver(),
+  communitDatatWnd: handOver<Opener>(),
   geStationname: handOver(),
   selectgestation: handOver(),
   selectInfant: handOver(), // a suckling litter; for a disease record a list of them

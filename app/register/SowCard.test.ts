@@ -17,6 +17,7 @@ const farrowing = (beginDays: number, endDays: number, fixEventId = 60) => ({
 const pregnant: ShownSow = {
   pigId: 7,
   earTag1: 'M<i>7',
+  milestoneId: 3,
   milestoneName: '妊娠',
   days: 58,
   bornDay: 400,

@@ -5,9 +5,9 @@ import { sowWords, type Words } from '@/parts/timeline'
 /** What a card shows of a sow; lists of other areas know less of her than the herd list. */
 export type ShownSow = Pick<
   PigListItem,
-  'pigId' | 'earTag1' | 'milestoneName' | 'days' | 'bornDay' | 'buildingMsg'
+  'pigId' | 'earTag1' | 'milestoneId' | 'milestoneName' | 'days' | 'bornDay' | 'buildingMsg'
 > &
-  Partial<Pick<PigListItem, 'milestoneId' | 'statusId' | 'statusName' | 'nextEvent' | 'rmdList'>>
+  Partial<Pick<PigListItem, 'statusId' | 'statusName' | 'nextEvent' | 'rmdList'>>
 
 export interface CardKind {
   /** The part that ticks the sow; the rest opens or picks her. */

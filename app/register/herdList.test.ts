@@ -11,6 +11,7 @@ vi.mock('@phone/page')
 const sow = (pigId: number, more: Partial<PigListItem> = {}) => ({
   pigId,
   earTag1: `M ${pigId}`,
+  milestoneId: 4,
   milestoneName: '哺乳',
   days: 12,
   bornDay: null,

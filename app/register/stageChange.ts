@@ -9,7 +9,7 @@ export interface Listed {
   pigId: string | number
   earTag1: string
   /** As the list showed it. */
-  milestoneId?: number
+  milestoneId: number
 }
 interface Asked {
   sows: Listed[]

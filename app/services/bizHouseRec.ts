@@ -28,6 +28,7 @@ export class bizHouseRec {
       obj: [{ pigId: batchId, todoId: todoitemId }],
       confirmPropResult: JSON.stringify(finished),
       eventOccurDate,
+      shownIn: null,
       unitId: farmId(),
     }),
   )

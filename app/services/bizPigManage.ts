@@ -1,5 +1,5 @@
 import type { Input } from '@contract/action'
-import type { adjustEarTag, changePigMilestone, ListPig_v2, updatePigprofile } from '@contract/herd'
+import type { adjustEarTag, ListPig_v2, updatePigprofile } from '@contract/herd'
 import type { sharePricingList } from '@contract/prices'
 import { ExStorage, read } from '@/framework/storage'
 import type { PigCriteria } from './bizSearchParam'
@@ -75,15 +75,15 @@ export class bizPigManage {
     success: Success<typeof updatePigprofile>,
     failure: Failure,
   ) => this.register.exComm.Post({ action: 'updatePigprofile.json', reqData }, success, failure)
-  /** `pigId`: one sow, or several joined by ",". */
+  /** `sows`: each with the stage that the form has shown of her. */
   changeMileStone = this.register.post(
     'changePigMilestone',
-    (
-      pigId: Value,
-      milestoneId: Value,
-      milestoneDate: string,
-      shown: Input<typeof changePigMilestone>['shown'],
-    ) => ({ pigId, milestoneId, milestoneDate, shown }),
+    (sows: { pigId: Value; milestoneId: number }[], milestoneId: Value, milestoneDate: string) => ({
+      pigId: sows.map(({ pigId }) => pigId).join(),
+      milestoneId,
+      milestoneDate,
+      shown: sows.map(({ pigId, milestoneId }) => ({ pigId, milestoneId })),
+    }),
   )
 
   adjustEarTag = this.register.post('adjustEarTag', (tags: Omit<Input<typeof adjustEarTag>, 'unitId'>) => ({

@@ -40,6 +40,7 @@ it('asks for the farm of this moment, also on a page that was open before the ch
     obj: [],
     confirmPropResult: '{}',
     eventOccurDate: '2026-05-08',
+    shownIn: null,
     unitId: 7,
   })
   expect(body()).toMatchObject({ pigfixeventId: 60, unitId: '8' })
@@ -64,14 +65,15 @@ it('gives the new farm its breeding days right after it was made', async () => {
     ...place,
     cycleData,
   })
-  await ask(farms.updateUnitsBreedingTemp, {
-    lactationDays: 28,
+  const shown = {
+    lactationDays: 21,
     daysAfterLactation: 5,
     childCareDays: 50,
     fattenDays: 110,
     estrusBreedingDays: 220,
     pregnantDays: 114,
-  })
+  }
+  await ask(farms.updateUnitsBreedingTemp, { ...shown, lactationDays: 28, shown })
   expect(body()).toMatchObject({ unitId: '12', lactationDays: 28 })
 
   write('pigfarm', { curPigfarmId: '12', cityId: '510100' })
@@ -162,8 +164,8 @@ it('lists the sows of an immunisation without asking the server', () => {
 })
 
 it('saves a profile at the address that the register has for it', async () => {
-  const profile = { pigId: 3, earTag1: 'M3', earTag2: null, fetus: 2, returnTimes: 0, varietyId: 1 }
-  await ask(new bizPigManage().updatePigprofile, profile)
+  const profile = { earTag1: 'M3', earTag2: null, fetus: 2, returnTimes: 0, varietyId: 1 }
+  await ask(new bizPigManage().updatePigprofile, { pigId: 3, ...profile, shown: profile })
   expect(address()).toBe('pigrecord/updatePigprofile.json.json')
 })
 

@@ -6,8 +6,8 @@ import { ask } from '@/framework/requests'
 import { sendInParts } from '@/parts/sendInParts'
 import { bizTask } from '@/services/bizTask'
 
-/** By the id of a sow whose to-do is done: empty, or the text that somebody else was faster. */
-export type Outcome = Map<string, string>
+/** By the id of a sow whose to-do is done: the stage that she is in by it, or the text that somebody else was faster. */
+export type Outcome = Map<string, number | string>
 
 export function confirmTodos(
   sows: TodoPigRow[],
@@ -20,9 +20,13 @@ export function confirmTodos(
   async function send(part: TodoPigRow[]): Promise<Reply<typeof eventProcess>> {
     const obj = part.map(({ pigId, todoitemId: todoId }) => ({ pigId, todoId }))
     const answer = await ask(confirmToDo, { ...common, obj })
+    if (answer.result === 1) {
+      for (const { pigId, milestoneId } of answer.stages) outcome.set(String(pigId), milestoneId)
+      return answer
+    }
     const done = (answer.pigList ?? '').split(',').filter(Boolean)
-    for (const id of done) outcome.set(id, answer.result === 1 ? '' : (answer.msg ?? ''))
-    if (answer.result === 1 || !done.length) return answer
+    if (!done.length) return answer
+    for (const id of done) outcome.set(id, answer.msg ?? '')
     // The others go on without the one that is done already.
     const left = part.filter(({ pigId }) => !outcome.has(String(pigId)))
     return left.length ? send(left) : { ...answer, result: 1 }

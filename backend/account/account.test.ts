@@ -111,16 +111,17 @@ it('takes a new user from the code to a farm with houses, and makes that farm on
 it('keeps the cycle days within what a sow can do, and names the fields at fault', async () => {
   const owner = testBackend([account]).login()
   const days = {
-    lactationDays: '28',
+    lactationDays: 28,
     daysAfterLactation: 5,
     childCareDays: 70,
     fattenDays: 160,
     estrusBreedingDays: 200,
     pregnantDays: 114,
   }
-  const set = (change: object) =>
-    owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', { ...days, ...change })
-  expect(await set({})).toMatchObject({ result: 1, data: owner.farm })
+  const usual = { ...days, lactationDays: 21, estrusBreedingDays: 160 }
+  const set = (change: object, shown = days) =>
+    owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', { ...days, ...change, shown })
+  expect(await set({}, usual)).toMatchObject({ result: 1, data: owner.farm })
   expect(await set({ lactationDays: 20, fattenDays: 171 })).toMatchObject({
     result: 0,
     data: [{ errField: 'lactationDays' }, { errField: 'fattenDays' }],
@@ -184,25 +185,24 @@ it('an invited helper works on the farm until the owner removes him', async () =
 it('the farm form changes only what its person has changed', async () => {
   const back = testBackend([account])
   const owner = back.login()
-  const days = { lactationDays: 28, daysAfterLactation: 5, childCareDays: 70, fattenDays: 160 }
-  const shown = { ...days, estrusBreedingDays: 200, pregnantDays: 114 }
+  const days = { lactationDays: 21, daysAfterLactation: 7, childCareDays: 70, fattenDays: 160 }
+  const shown = { ...days, estrusBreedingDays: 160, pregnantDays: 114 }
   const setDays = (change: object) =>
     owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', { ...shown, ...change, shown })
-  await owner.post('/api/pigrecord/updateUnitsBreedingTemp.json', shown)
-  await setDays({ lactationDays: 21 })
-  await setDays({ daysAfterLactation: 7 })
-  expect((await setDays({ lactationDays: 25 })).msg).toBe('断奶天数已改为21天，请重新打开后再修改')
+  await setDays({ lactationDays: 28 })
+  await setDays({ daysAfterLactation: 5 })
+  expect((await setDays({ lactationDays: 25 })).msg).toBe('断奶天数已改为28天，请重新打开后再修改')
 
   const form = { ...farm, unitId: owner.farm }
   const setFarm = (change: object) =>
     owner.post('/api/pigrecord/UpdateUnits.json', { ...form, ...change, shown: form })
-  await owner.post('/api/pigrecord/UpdateUnits.json', form)
+  await owner.post('/api/pigrecord/UpdateUnits.json', { ...form, unitId: '' })
   await setFarm({ provinceName: '江西省', cityName: '萍乡市', districtName: '上栗县', longitude: 113.8 })
   await setFarm({ contactName: '王五' })
   const [now] = (await owner.get('/api/pigrecord/ListUnits.json')).data
   expect(now).toMatchObject({ contactName: '王五', districtName: '上栗县', longitude: 113.8 })
-  expect(now.unitDays).toContainEqual({ point_id: 90, interval_start_days: 21 })
-  expect(now.unitDays).toContainEqual({ point_id: 30, interval_start_days: 7 })
+  expect(now.unitDays).toContainEqual({ point_id: 90, interval_start_days: 28 })
+  expect(now.unitDays).toContainEqual({ point_id: 30, interval_start_days: 5 })
 })
 
 it('a new password needs the code of that number, ends other sessions, and five wrong codes spend it', async () => {

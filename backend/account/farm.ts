@@ -164,7 +164,7 @@ export const farmProfile: Service = (on, ctx) => {
     if (!who.farm) return { data: createFarm(ctx, who.account, profile) }
     // A creation that is repeated because its answer got lost changes the farm that it has made.
     if (!sent.unitId && who.role !== 'ORG_PG_ADMIN') refuse('您已加入其他猪场，请重新打开应用')
-    updateFarm(ctx, who.farm, sent.shown ? correctedProfile(farmOf(ctx, who.farm)!, sent) : profile)
+    updateFarm(ctx, who.farm, sent.unitId ? correctedProfile(farmOf(ctx, who.farm)!, sent) : profile)
     return { data: who.farm }
   })
 

@@ -63,7 +63,6 @@ interface Mating {
 /** The request names only the sow: it means the mating from which she is pregnant now. */
 function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBreedRec>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
-  if ((input.recordId ?? sow.basis) !== sow.basis) refuse(NEWER_RECORD)
   const mating = ctx.db
     .prepare<[number], Mating>(
       `select m.kind, coalesce(m.text, '') boar, c.id checked,
@@ -75,7 +74,7 @@ function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBr
        where m.id = ?`,
     )
     .get(sow.basis)!
-  if (mating.kind !== 'mating') refuse('该配种记录不能修改')
+  if (input.recordId !== sow.basis || mating.kind !== 'mating') refuse(NEWER_RECORD)
   const form = corrected(
     input,
     { breedDate: sow.since, malepigid: mating.boar },

@@ -31,14 +31,14 @@ type Sent<Record> = { [Field in keyof Record]: Record[Field] | null }
  * A form sends all its fields, and in `shown` how it was opened. What its person has left as it was stays as it is by
  * now. Where somebody else has changed the same field, he is told so in the words of `says`, and nothing is written.
  */
-export function corrected<Now extends object, Form extends Sent<Now> & { shown?: Partial<Sent<Now>> }>(
+export function corrected<Now extends object, Form extends Sent<Now> & { shown: Sent<Now> | null }>(
   form: Form,
   now: Now,
   says: Record<keyof Now, string>,
   advice = '请重新打开后再修改',
 ): Form {
-  const shown: Partial<Sent<Now>> = form.shown ?? {}
-  const fields = (Object.keys(now) as (keyof Now)[]).filter(field => field in shown)
+  const shown: Sent<Now> = form.shown ?? refuse(advice)
+  const fields = Object.keys(now) as (keyof Now)[]
   const isKept = (field: keyof Now) => (form[field] as unknown) === shown[field]
   const changedBy = fields.filter(
     field => !isKept(field) && ![shown[field], form[field]].includes(now[field]),

@@ -1,4 +1,4 @@
-import type { Taken } from '@contract/action'
+import type { Given, Taken } from '@contract/action'
 import { Due, Heat, inHerd, Overdue, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
@@ -85,6 +85,7 @@ export function confirmTodos(
   const kind = input.pigfixeventId ?? 0
   const sent = feedback(input.confirmPropResult, input.locationId)
   const day = input.eventOccurDate
+  const stages: Given<typeof asked.eventProcess>['stages'] = []
   for (const { pigId, todoId } of input.obj) {
     if (kind === Due.EndNursery) {
       const batch = batches(ctx, who.farm, { id: pigId })[0] ?? refuse('请选择栏')
@@ -102,12 +103,13 @@ export function confirmTodos(
         checkDuty(ctx, sow, kind, todoId.trim(), day)
         const wasMoved = input.shownIn !== null && input.shownIn !== (sow.house_id ?? 0)
         confirm(ctx, who, sow, kind, day, wasMoved ? { ...sent, locationId: null } : sent)
+        stages.push({ pigId: sow.id, milestoneId: sowNow(ctx, who.farm, sow.id)!.stage })
       })
     }
   }
-  return input.obj.map(({ pigId }) => `${pigId},`).join('')
+  return { pigList: input.obj.map(({ pigId }) => `${pigId},`).join(''), stages }
 }
 
 export const confirming: Service = (on, ctx) => {
-  on.farmWrite(asked.eventProcess, (input, who) => ({ pigList: confirmTodos(ctx, who, input) }))
+  on.farmWrite(asked.eventProcess, (input, who) => confirmTodos(ctx, who, input))
 }

@@ -153,7 +153,7 @@ it.each([
   await farm.buy('育肥2', 5, 80, 30)
   farm.setDay('2026-07-06')
   const { batchId } = await farm.pen('保育1')
-  const end = { finishType: String(type), transferColId: farm.pens[to], finishWeight: '25' }
+  const end = { finishType: String(type), transferColId: farm.pens[to], finishWeight: '25', shownQty: 20 }
   const finish = () =>
     farm.user.post('/api/ep/finishBatch', { batchId, eventOccurDate: '2026-07-06', ...end })
   expect((await finish()).result).toBe(1)
@@ -167,12 +167,13 @@ it.each([
 
 it('a count sets the figures of a pen, opens an empty one and clears it at 0', async () => {
   const farm = await pigFarm()
+  const none = { batchId: 0, curQty: '', avgAge: '', avgWeight: '' } as object as PenWithBatch
+  /** On a form that shows the pen as it was. */
   const count = (
-    qty: number | string,
-    avgAge: number | string = 50,
-    avgWeight: number | string = 14,
-    shownQty?: number,
-    shownBatch?: number,
+    were: PenWithBatch,
+    qty: number | '',
+    avgAge: number | '' = 50,
+    avgWeight: number | '' = 14,
   ) =>
     farm.user.post('/api/ep/addBatchByType', {
       type: 2,
@@ -180,36 +181,33 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
       qty,
       avgAge,
       avgWeight,
-      shown: shownQty && { qty: shownQty, avgAge: 52, avgWeight: 15 },
-      shownBatch,
+      shown: { qty: were.curQty, avgAge: were.avgAge, avgWeight: were.avgWeight },
+      shownBatch: were.batchId,
       date: '',
     })
-  expect((await count(0)).msg).toBe('保育1舍1栏 空栏的数量不能为0')
-  expect((await count('')).msg).toBe('保育1舍1栏 请填写正确的数量')
-  await count(12)
-  await count(9, 52, 15)
-  expect(await farm.pen('保育1')).toMatchObject({ curQty: 9, totalQty: 9, avgAge: 52, avgWeight: 15 })
+  expect((await count(none, 0)).msg).toBe('保育1舍1栏 空栏的数量不能为0')
+  expect((await count(none, '')).msg).toBe('保育1舍1栏 请填写正确的数量')
+  await count(none, 12)
+  await count(await farm.pen('保育1'), 9, 52, 15)
+  const nine = await farm.pen('保育1')
+  expect(nine).toMatchObject({ curQty: 9, totalQty: 9, avgAge: 52, avgWeight: 15 })
   // Two have died since the form was opened, in which only the weight was put right.
-  const { batchId } = await farm.pen('保育1')
-  const dead = { batchId, ttDate: '2026-06-01', count: 2, reasonId: BITTEN }
+  const dead = { batchId: nine.batchId, ttDate: '2026-06-01', count: 2, reasonId: BITTEN }
   await farm.user.post('/api/ep/addUnitDeathPig', dead)
-  await count(9, 52, 16, 9)
-  expect(await farm.pen('保育1')).toMatchObject({ curQty: 7, avgWeight: 16 })
-  expect((await count(0, 52, 15, 9)).msg).toBe('保育1舍1栏 该栏现有7头，请重新填写')
-  // An app that has been open since an earlier version sends the heads alone.
-  const earlier = { type: 2, columnId: farm.pens['保育1'], qty: 9, avgAge: 52, avgWeight: 17, shownQty: 9 }
-  await farm.user.post('/api/ep/addBatchByType', earlier)
-  expect(await farm.pen('保育1')).toMatchObject({ curQty: 7, avgWeight: 17 })
-  expect((await count(0, '', '')).data).toEqual({ isClear: 1 })
+  await count(nine, 9, 52, 16)
+  const seven = await farm.pen('保育1')
+  expect(seven).toMatchObject({ curQty: 7, avgWeight: 16 })
+  expect((await count(nine, 0, 52, 15)).msg).toBe('保育1舍1栏 该栏现有7头，请重新填写')
+  expect((await count(seven, 0, '', '')).data).toEqual({ isClear: 1 })
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
 
   // Somebody else was there meanwhile: neither may sold pigs come back, nor bought ones be lost.
   const changed = '保育1舍1栏 该栏的猪已有变动，请重新填写'
-  expect((await count(7, 52, 17, 7, batchId)).msg).toBe(changed)
+  expect((await count(seven, 7, 52, 17)).msg).toBe(changed)
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
   await farm.buy('保育1', 30, 40, 12)
-  expect((await count(5, 50, 14, undefined, 0)).msg).toBe(changed)
-  expect((await count(7, 52, 17, 7, batchId)).msg).toBe(changed)
+  expect((await count(none, 5)).msg).toBe(changed)
+  expect((await count(seven, 7, 52, 17)).msg).toBe(changed)
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 30, avgAge: 40, avgWeight: 12 })
 })
 
@@ -304,12 +302,12 @@ it('houses and pens are named once, and go only when they are empty', async () =
   const change = async (action: string, body: object) =>
     (await user.post(`/api/pigrecord/${action}`, body)).msg
   expect(await change('addLocColumns', { locType: 4, roomId: '保育1舍', colsQty: 3 })).toBe('已有同名栋舍')
-  expect(await change('editPigLocation', { locId: fattening, roomId: '保育1舍' })).toBe('已有同名栋舍')
+  const rename = (locId: number, from: string, roomId: string) =>
+    change('editPigLocation', { locId, roomId, shown: { roomId: from } })
+  expect(await rename(fattening, '育肥1舍', '保育1舍')).toBe('已有同名栋舍')
   const long = '一二三四五六七八九十'
-  expect(await change('editPigLocation', { locId: fattening, roomId: `育肥${long}一舍` })).toBe(
-    '栋舍名称不能超过10个字',
-  )
-  expect(await change('editPigLocation', { locId: fattening, roomId: `育肥${long}舍` })).toBe('')
+  expect(await rename(fattening, '育肥1舍', `育肥${long}一舍`)).toBe('栋舍名称不能超过10个字')
+  expect(await rename(fattening, '育肥1舍', `育肥${long}舍`)).toBe('')
   expect(await change('deletePigLocation', { locId: nursery })).toBe('保育1舍还有猪，不能删除')
   expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('已有同名栏')
   expect(await change('editColumnsName', { colId: pens['保育2'], colName: '12345' })).toBe(
@@ -320,11 +318,8 @@ it('houses and pens are named once, and go only when they are empty', async () =
   expect(await change('removeColumns', { colId: pens['保育2'] })).toBe('')
   expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('')
   expect(await change('deletePigLocation', { locId: fattening })).toBe('')
-  expect(await change('editPigLocation', { locId: nursery, roomId: '育肥1舍' })).toBe('')
-  const shown = { roomId: '保育1舍' }
-  expect(await change('editPigLocation', { locId: nursery, roomId: '保育9舍', shown })).toContain(
-    '该舍已改名为育肥1舍',
-  )
+  expect(await rename(nursery, '保育1舍', '育肥1舍')).toBe('')
+  expect(await rename(nursery, '保育1舍', '保育9舍')).toContain('该舍已改名为育肥1舍')
   expect(await change('LocationReg', { description: '' })).toBe('')
   expect((await farm.houses()).map(house => [house.locName, house.locType, house.colsQty])).toEqual([
     ['产房1舍', 3, 0],

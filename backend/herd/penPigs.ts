@@ -99,9 +99,8 @@ function settle(ctx: Context, who: Who, id: number, day: string): BatchChange {
   return { data: { isClear: 1 } }
 }
 
-type Sent = Taken<typeof asked.addBatchByType>
-type Shown = 'shown' | 'shownQty' | 'shownBatch'
-type PenEntry = Omit<Sent, 'toLocType' | Shown> & Partial<Pick<Sent, Shown>>
+type PenEntry = Omit<Taken<typeof asked.addBatchByType>, 'toLocType'>
+type Bought = Pick<PenEntry, 'qty' | 'avgAge' | 'avgWeight' | 'date'>
 
 /** Pigs bought in, or the pen's figures set to what was counted. */
 export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
@@ -111,7 +110,7 @@ export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchCh
   )
 }
 
-function buyIn(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
+function buyIn(ctx: Context, who: Who, pen: Pen, input: Bought): BatchChange {
   const qty = whole(input.qty, 1, MOST)
   const age = whole(input.avgAge, 1, 400, '日龄')
   const weight = kilos(input.avgWeight)
@@ -149,10 +148,8 @@ function figures(ctx: Context, { cur, born_on, weight }: BatchNow) {
 function countPen(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const day = ctx.today()
   const there = batchIn(ctx, who.farm, pen)
-  if (input.shownBatch != null && input.shownBatch !== (there?.id ?? 0))
-    refuse('该栏的猪已有变动，请重新填写')
-  const shown = input.shown ?? (input.shownQty == null ? undefined : { qty: input.shownQty })
-  const form = there ? corrected({ ...input, shown }, ...figures(ctx, there), '请重新填写') : input
+  if (input.shownBatch !== (there?.id ?? 0)) refuse('该栏的猪已有变动，请重新填写')
+  const form = there ? corrected(input, ...figures(ctx, there), '请重新填写') : input
   const qty = whole(form.qty, 0, MOST)
   if (!qty) {
     if (!there) refuse('空栏的数量不能为0')
@@ -255,7 +252,7 @@ export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): Batch
   const type = reason(end.type, ReasonsFor.NurseryEnd, '请选择转育肥方式')
   const pen = type === Finish.ToOtherPen ? mustPen(ctx, who.farm, end.penId) : null
   if (pen && pen.house_type !== HouseType.Fattening) refuse('请选择育肥舍的栏')
-  if (type === Finish.PenCleared && (end.shownQty ?? batch.cur) !== batch.cur)
+  if (type === Finish.PenCleared && end.shownQty !== batch.cur)
     refuse(`该栏现有${batch.cur}头猪，请返回重新打开后再清空`)
   const weight = kilos(end.weight) || refuse('请填写正确的重量')
   const day = checkBatchDay(ctx, batch, end.day)
@@ -362,7 +359,7 @@ export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.
           addHouse(ctx, who.farm, { locType, roomId: `${typeName}1舍`, colsQty: 0 })
         const row = rows.get(house) ?? rowIn(ctx, who, house)
         const pen = freePen(ctx, who, row, colName.replace(typeName, '').replace(/栏$/, ''))
-        buyIn(ctx, who, pen, { ...pigs, type: 1, columnId: pen.id, date: ctx.today() })
+        buyIn(ctx, who, pen, { ...pigs, date: ctx.today() })
         return { row, pen }
       })()
       // A refused entry takes its new pen and house with it.

@@ -248,8 +248,7 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
   const weaning = ctx.db
     .prepare<[number], { kind: string; litter_id: number }>('select kind, litter_id from event where id = ?')
     .get(sow.basis)!
-  if ((input.recordId ?? sow.basis) !== sow.basis) refuse(NEWER_RECORD)
-  if (weaning.kind !== 'wean') refuse('该断奶记录不能修改')
+  if (input.recordId !== sow.basis || weaning.kind !== 'wean') refuse(NEWER_RECORD)
   const litter = litters(ctx, who.farm, { id: weaning.litter_id })[0]
   const form = corrected(
     input,

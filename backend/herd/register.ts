@@ -154,9 +154,8 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
 /** Parity and returns are counted from events, so an edited figure shifts what she brought along. */
 function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updatePigprofile>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
-  const unedited = Object.entries(input).filter(([field]) => !input.changed.includes(field))
   const form = corrected(
-    input.changed.length ? { ...input, shown: Object.fromEntries(unedited) } : input,
+    input,
     {
       earTag1: sow.tag,
       earTag2: sow.tag2 ?? '',
@@ -201,10 +200,10 @@ function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarT
 function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePigMilestone>) {
   const stage = stageChoices.includes(input.milestoneId!) ? input.milestoneId! : refuse('请选择阶段')
   const day = checkDay(ctx, input.milestoneDate)
-  const shown = new Map(input.shown?.map(({ pigId, milestoneId }) => [pigId, milestoneId]))
+  const shown = new Map(input.shown.map(({ pigId, milestoneId }) => [pigId, milestoneId]))
   return eachSow(ctx, who, input.pigId, sow => {
-    if (sow.stage !== stage && sow.stage !== (shown.get(sow.id) ?? sow.stage))
-      refuse(`该母猪现为${stageName(sow.stage)}，请重新选择`)
+    if (sow.stage === stage && sow.since === day) return
+    if (sow.stage !== shown.get(sow.id)) refuse(`该母猪现为${stageName(sow.stage)}，请重新选择`)
     if (stage !== Stage.Lactating) mayLeave(ctx, sow)
     if (stage === Stage.Lactating && takeWeaningBack(ctx, sow)) return
     if (stage === Stage.Pregnant) takeFarrowingBack(ctx, sow)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { NestRecord, PigListItem } from '@contract/herd'
+import type { BreedRecord, NestRecord, PigListItem, WeaningRecord } from '@contract/herd'
 import type { TodoPigRow } from '@contract/home'
 import { addDays } from '../core/dates'
 import { testBackend } from '../core/testing'
@@ -25,6 +25,8 @@ function sowFarm(today = TODAY) {
   const search = async (criteria: object = {}) =>
     (await register('ListPig_v2', { pageIndex: 0, pageSize: 50, ...criteria })).data as PigListItem[]
   const month = { pageIndex: 1, pageSize: 10, yearMonth: '' }
+  const records = async (action: string, more: object = {}) => (await ep(action, { ...month, ...more })).data
+  const card = async (pigId: number) => (await search()).find(card => card.pigId === pigId)
   return {
     ...back,
     user,
@@ -42,13 +44,30 @@ function sowFarm(today = TODAY) {
       expect(await register('PigReg', { buildingMsg: house, ...sow })).toMatchObject({ result: 1 })
       return (await search({ EarTag1: earTag1 }))[0].pigId
     },
-    card: async (pigId: number) => (await search()).find(card => card.pigId === pigId),
+    card,
     profile: async (pigId: number) => (await user.get(`/api/pigrecord/ListPigDetail1?pigId=${pigId}`)).data,
-    records: async (action: string, more: object = {}) => (await ep(action, { ...month, ...more })).data,
+    records,
     litters: async (more: object = {}) =>
       (await ep('getPigBornDetail_v2', { ...month, ...more })).data.result as NestRecord[],
     async does(action: string, body: object) {
       expect(await ep(action, body)).toMatchObject({ result: 1 })
+    },
+    // Corrections, on forms that show what there is.
+    async setStage(pigId: number, milestoneId: number, milestoneDate: string, headers = {}) {
+      const shown = [{ pigId, milestoneId: (await card(pigId))!.milestoneId }]
+      const change = { pigId, milestoneId, milestoneDate, shown }
+      return user.post('/api/pigrecord/changePigMilestone', change, headers)
+    },
+    async changeMating(pigId: number, edited: object) {
+      const matings: BreedRecord[] = await records('getBreedRecDetail')
+      const shown = matings.find(mating => mating.pigid === pigId)!
+      return ep('modifyBreedRec', { pigId, ...shown, ...edited, shown })
+    },
+    async changeWeaning(pigId: number, edited: object) {
+      const weanings: WeaningRecord[] = (await records('getWeaningRec_v2')).result
+      const { recordId, weaningDate, weaningWeight: weight } = weanings.find(one => one.pigId === pigId)!
+      const shown = { weaningDate: weaningDate.slice(0, 10), weight }
+      return ep('changePigWeaningData', { pigId, recordId, ...shown, ...edited, shown })
     },
     farrowing: (pigId: number, bornDate: string, healthy: number, weak = 0, more: object = {}) => ({
       pigId,
@@ -149,11 +168,11 @@ it('piglets are counted from birth over fostering and weaning to their sale', as
 
   // The birth is corrected: one of those that left can't be unborn.
   const [litter] = await farm.litters({ pigId: giver })
-  const corrected = { nestId: litter.nestId, ...farm.farrowing(giver, TODAY, 12, 2) }
-  await farm.does('changePigBirthData', corrected)
-  expect(
-    await farm.ep('changePigBirthData', { ...corrected, ...farm.farrowing(giver, TODAY, 4) }),
-  ).toMatchObject({
+  const born = (...alive: [number, number?]) => farm.farrowing(giver, TODAY, ...alive)
+  const corrected = { nestId: litter.nestId, ...born(12, 2) }
+  await farm.does('changePigBirthData', { ...corrected, shown: born(13, 2) })
+  const tooFew = { ...corrected, ...born(4), shown: corrected }
+  expect(await farm.ep('changePigBirthData', tooFew)).toMatchObject({
     result: 0,
     msg: 'G1 活仔数少于已离开本窝的头数',
   })
@@ -189,7 +208,7 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('C1', Stage.pregnant, 30)
   await farm.does('addBreedRec', { pigId: sow, breedDate: '2026-06-10', malepigid: '', testResult: 3 })
-  await farm.does('modifyBreedRec', { pigId: sow, breedDate: '2026-06-08', malepigid: 'B2' })
+  await farm.changeMating(sow, { breedDate: '2026-06-08', malepigid: 'B2' })
   expect(await farm.card(sow)).toMatchObject({
     days: 7,
     nextEvent: { startDate: addDays('2026-06-08', 114) },
@@ -197,15 +216,14 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
   const checks = (await farm.user.get('/api/ep/getPregnancyTestDetail?pageIndex=1&pageSize=5&yearMonth='))
     .data
   expect(checks.result).toMatchObject([{ pregnancyTestDate: '2026-06-08', testResult: 3 }])
-  expect(
-    await farm.ep('modifyBreedRec', { pigId: sow, breedDate: '2026-05-15', malepigid: '' }),
-  ).toMatchObject({
+  expect(await farm.changeMating(sow, { breedDate: '2026-05-15' })).toMatchObject({
     result: 0,
     msg: 'C1 日期与其他记录不符',
   })
 
   // She was a gilt all along: nothing of the past counts as hers.
-  const toGilt = { pigId: `${sow},999`, milestoneId: Stage.gilt, milestoneDate: '2025-12-01' }
+  const shown = [{ pigId: sow, milestoneId: Stage.pregnant }]
+  const toGilt = { pigId: `${sow},999`, milestoneId: Stage.gilt, milestoneDate: '2025-12-01', shown }
   expect(await farm.register('changePigMilestone', toGilt)).toMatchObject({
     result: 1,
     data: [{ objId: 999, msg: '没有找到该母猪', skipType: 2 }],
@@ -220,15 +238,14 @@ it('a weaning that was a mistake is taken back with its litter, until piglets ha
   const sow = await farm.sow('M1', Stage.lactating, 22, { childQty: 10 })
   const wean = () =>
     farm.does('addWeaningRec', { pigId: sow, weaningDate: TODAY, count: 10, totalWeight: 70, deathQty: 0 })
-  const backToLitter = { pigId: sow, milestoneId: Stage.lactating, milestoneDate: TODAY }
   await wean()
-  await farm.register('changePigMilestone', backToLitter)
+  await farm.setStage(sow, Stage.lactating, TODAY)
   expect(await farm.card(sow)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 10 } })
   expect(await farm.records('getWeaningRec')).toEqual([])
 
   await wean()
   await farm.does('addSowSaleRec', { pigtype: 2, pigId: sow, saleDate: TODAY, count: 1 })
-  await farm.register('changePigMilestone', backToLitter)
+  await farm.setStage(sow, Stage.lactating, TODAY)
   expect(await farm.card(sow)).toMatchObject({ milestoneId: Stage.lactating, nestInfo: null })
   expect(await farm.records('getWeaningRec')).toMatchObject([{ weaningChildPigsNum: 10 }])
 })
@@ -237,9 +254,8 @@ it('taking a weaning back is done once, though its answer got lost', async () =>
   const farm = sowFarm()
   const sow = await farm.sow('M3', Stage.lactating, 22, { childQty: 10 })
   await farm.does('addWeaningRec', { pigId: sow, weaningDate: TODAY, count: 10, totalWeight: 70 })
-  const back = { pigId: sow, milestoneId: Stage.lactating, milestoneDate: '2026-06-02' }
   const headers = { requestnumber: 'a1b2c3d4e5f60718' }
-  const answers = [1, 2].map(() => farm.user.post('/api/pigrecord/changePigMilestone', back, headers))
+  const answers = [1, 2].map(() => farm.setStage(sow, Stage.lactating, '2026-06-02', headers))
   for (const answer of answers) expect(await answer).toMatchObject({ result: 1, data: [] })
   expect(await farm.card(sow)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 10 } })
 })
@@ -250,8 +266,7 @@ it('a weaning can be corrected as long as its day lies between the birth and the
   await farm.does('addWeaningRec', { pigId: sow, weaningDate: '2026-06-12', count: 10, totalWeight: 70 })
   const dead = { pigtype: 2, pigId: sow, ttDate: '2026-06-10', reasonId: CRUSHED, count: 1 }
   await farm.does('addDeathPig', dead)
-  const weanedOn = (weaningDate: string) =>
-    farm.ep('changePigWeaningData', { pigId: sow, weaningDate, weight: 72 })
+  const weanedOn = (weaningDate: string) => farm.changeWeaning(sow, { weaningDate })
   expect(await weanedOn('2026-06-11')).toMatchObject({ result: 1 })
 
   const pen = farm.ctx.db.prepare("insert into pen (house_id, name) values (?, '1栏')")
@@ -277,10 +292,7 @@ it('what a colleague has entered since a profile was opened stays when something
     msg: 'P6 胎次已是3，请重新打开后再修改',
   })
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: null, fetus: 3 })
-  // An app that has been open since an earlier version names the edited fields.
-  await farm.register('updatePigprofile', { ...shown, earTag2: '78', changed: ['earTag2'] })
-  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '78', fetus: 3 })
-  const tags = { newEarTag1: 'P5', newEarTag2: '78' }
+  const tags = { newEarTag1: 'P5', newEarTag2: '' }
   await farm.register('adjustEarTag', { pigId: sow, ...tags, newEarTag2: '79', shown: tags })
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '79' })
 })
@@ -289,17 +301,18 @@ it('records that two people correct keep what each of them has changed', async (
   const farm = sowFarm()
   const mated = await farm.sow('Q1', Stage.gilt, 200)
   await farm.does('addBreedRec', { pigId: mated, breedDate: '2026-06-10', malepigid: 'B7' })
-  const mating = { breedDate: '2026-06-10', malepigid: 'B7' }
+  const [mating] = await farm.records('getBreedRecDetail')
   const correct = (edited: object) =>
     farm.ep('modifyBreedRec', { pigId: mated, ...mating, ...edited, shown: mating })
   await correct({ malepigid: 'B99' })
   await correct({ breedDate: '2026-06-12' })
   expect((await correct({ malepigid: 'B8' })).msg).toBe('Q1 公猪耳标已改为B99，请重新打开后再修改')
-  const [{ recordId, ...changed }] = await farm.records('getBreedRecDetail')
-  expect(changed).toMatchObject({ breedDate: '2026-06-12', malepigid: 'B99' })
+  expect(await farm.records('getBreedRecDetail')).toMatchObject([
+    { breedDate: '2026-06-12', malepigid: 'B99' },
+  ])
   const returned = { pigId: mated, breedDate: TODAY, malepigid: 'B1', testResult: RETURNED }
   await farm.does('addBreedRec', returned)
-  expect((await correct({ malepigid: 'B8', recordId })).msg).toBe('Q1 该母猪已有新的记录，原记录不能修改')
+  expect((await correct({ malepigid: 'B8' })).msg).toBe('Q1 该母猪已有新的记录，原记录不能修改')
 
   const sow = await farm.sow('Q2', Stage.pregnant, 115)
   const litter = farm.farrowing(sow, '2026-06-12', 8)
@@ -318,13 +331,20 @@ it('records that two people correct keep what each of them has changed', async (
 it('a stage is put right only while she is in the one that the list showed', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('W1', Stage.weaned, 5)
-  await farm.does('addBreedRec', { pigId: sow, breedDate: TODAY, malepigid: '' })
-  const shown = [{ pigId: sow, milestoneId: Stage.weaned }]
-  const correction = { pigId: sow, milestoneId: Stage.lactating, milestoneDate: TODAY, shown }
-  expect((await farm.register('changePigMilestone', correction)).data).toMatchObject([
-    { eartag: 'W1', msg: '该母猪现为妊娠，请重新选择' },
-  ])
-  expect(await farm.card(sow)).toMatchObject({ milestoneName: '妊娠' })
+  await farm.does('addBreedRec', { pigId: sow, breedDate: '2026-06-14', malepigid: '' })
+  const weaned = [{ pigId: sow, milestoneId: Stage.weaned }]
+  for (const [milestoneId, shown] of [
+    [Stage.lactating, weaned],
+    [Stage.pregnant, weaned],
+    [Stage.lactating, []],
+    [Stage.lactating, undefined],
+  ]) {
+    const correction = { pigId: sow, milestoneId, milestoneDate: TODAY, shown }
+    expect((await farm.register('changePigMilestone', correction)).data).toMatchObject([
+      { eartag: 'W1', msg: '该母猪现为妊娠，请重新选择' },
+    ])
+  }
+  expect(await farm.card(sow)).toMatchObject({ milestoneName: '妊娠', days: 1 })
 })
 
 it('litters of two sows that bore the same tag have names of their own', async () => {
@@ -341,9 +361,8 @@ it('a farrowing without a living piglet is none when the sow is pregnant still',
   const sow = await farm.sow('M2', Stage.pregnant, 100, { pregnancyNum: 2 })
   await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 0))
   expect(await farm.profile(sow)).toMatchObject({ fetus: 3, currentBirths: 0 })
-  const correction = { pigId: sow, milestoneId: Stage.pregnant, milestoneDate: addDays(TODAY, -100) }
   // Sent twice, it is one change.
-  for (const _ of [1, 2]) await farm.register('changePigMilestone', correction)
+  for (const _ of [1, 2]) await farm.setStage(sow, Stage.pregnant, addDays(TODAY, -100))
   expect(await farm.profile(sow)).toMatchObject({ fetus: 2, avgBirths: -1 })
   expect(await farm.card(sow)).toMatchObject({ days: 100, nextEvent: { fixEventId: 60 } })
   expect([await farm.records('getPigBorn'), await farm.litters({ pigId: sow })]).toEqual([[], []])
@@ -362,9 +381,10 @@ it('a litter that grew by fostering is weaned whole, and known by the tag that i
   const fostering = { fromPigId: giver, toPigId: taker, boardQty: 16, reason: '', boardDate: TODAY }
   await farm.does('addBoardRec', fostering)
   await farm.does('addWeaningRec', { pigId: taker, weaningDate: TODAY, count: 36, totalWeight: 250 })
-  const earlier = { pigId: taker, weaningDate: addDays(TODAY, -1), weight: 250 }
-  expect(await farm.ep('changePigWeaningData', earlier)).toMatchObject({ msg: 'F1 日期与其他记录不符' })
-  await farm.register('adjustEarTag', { pigId: taker, newEarTag1: 'F7', newEarTag2: 'nil' })
+  const earlier = { weaningDate: addDays(TODAY, -1) }
+  expect(await farm.changeWeaning(taker, earlier)).toMatchObject({ msg: 'F1 日期与其他记录不符' })
+  const tags = { newEarTag1: 'F1', newEarTag2: 'nil' }
+  await farm.register('adjustEarTag', { pigId: taker, ...tags, newEarTag1: 'F7', shown: tags })
   const { result } = await farm.records('getWeaningRec_v2', { yearMonth: '2026-06' })
   expect(result).toMatchObject([{ nestCode: 'F7-1', weaningQty: 36 }])
 })
@@ -403,10 +423,9 @@ it('records stand by the day on which things happened, not by that of their entr
 
   // A corrected stage may lie before what was entered earlier.
   const pigId = await farm.sow('H1', Stage.weaned, 5)
-  const earlier = { pigId, milestoneId: Stage.returned, milestoneDate: '2026-06-01' }
-  await farm.register('changePigMilestone', earlier)
+  await farm.setStage(pigId, Stage.returned, '2026-06-01')
   await farm.does('addBreedRec', { pigId, breedDate: '2026-06-14', malepigid: '', testResult: '' })
-  await farm.register('changePigMilestone', { ...earlier, milestoneDate: '2026-06-07' })
+  await farm.setStage(pigId, Stage.returned, '2026-06-07')
   const page = `pigId=${pigId}&pageIndex=1&pageSize=9`
   const { data } = await farm.user.get(`/api/ep/getChangeMilestoneRec?${page}`)
   expect(data.result.map((change: { changeTime: string }) => change.changeTime.slice(0, 10))).toEqual([
@@ -466,7 +485,6 @@ it('what cannot be is refused in words, and nothing is written', async () => {
     ['ep/addWeaningRec', { ...weaning, count: 11 }, '该窝现有10头，请重新填写断奶头数'],
     ['ep/addWeaningRec', { ...weaning, count: 9 }, '该窝现有10头，请重新填写断奶头数'],
     ['ep/addWeaningRec', { ...weaning, count: 9, deathQty: 1 }, '请选择原因'],
-    ['ep/changePigWeaningData', { pigId: nursing, weaningDate: TODAY, weight: 1 }, '该断奶记录不能修改'],
     ['ep/addSowSaleRec', { pigtype: 1, pigId: nursing, saleDate: TODAY }, '还有哺乳仔猪，请先寄养或断奶'],
     [
       'ep/addSowSaleRec',
@@ -594,7 +612,7 @@ it.each([
     eventOccurDate: TODAY,
     locationId: '',
   }
-  expect(await farm.ep('eventProcess', confirmed)).toEqual({ result: 1, msg: '', pigList: `${pigId},` })
+  expect(await farm.ep('eventProcess', confirmed)).toMatchObject({ result: 1, pigList: `${pigId},` })
   expect(await farm.card(pigId)).toMatchObject(card)
   expect(await farm.ep('eventProcess', confirmed)).toMatchObject({ result: 0, msg: 'H1 该待办已处理' })
 })

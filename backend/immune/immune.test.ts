@@ -56,6 +56,7 @@ async function farm() {
         objCount: '',
         otherObjIds: [],
         otherCount: '',
+        shownCount: todo.objCount,
         ...more,
       }),
   }
@@ -249,10 +250,9 @@ describe('pigs in pens', () => {
     const { batch, planByAge, todos, confirm } = await farm()
     batch('2026-05-10', 40)
     await planByAge(NURSERY, '35')
-    const [{ objCount, ...todo }] = await todos()
+    const [todo] = await todos()
     batch('2026-05-10', 12)
-    const open = { ...sent, shownCount: objCount }
-    expect(await confirm(todo, open)).toBe('待免疫头数已增至52头，请返回列表重新打开')
+    expect(await confirm(todo, sent)).toBe('待免疫头数已增至52头，请返回列表重新打开')
     expect(await todos()).toMatchObject([{ objCount: 52 }])
   })
 })
@@ -262,29 +262,28 @@ describe('the plan', () => {
     const { planByAge, ask, vaccine } = await farm()
     const week = await planByAge(LITTERS, '7')
     const fortnight = await planByAge(LITTERS, '14')
-    const change = (...days: [number, string][]) =>
+    const item = { date: '', dose: '1', validDays: '3' }
+    const change = (...changes: [number, string, string][]) =>
       ask(
         'v1/updateUnitImmunes',
-        days.map(([immuneId, days]) => ({
-          immuneId: String(immuneId),
-          objectType: '2',
-          date: '',
+        changes.map(([immuneId, from, days]) => ({
+          immuneId,
+          ...item,
           days,
-          dose: '1',
-          validDays: '3',
+          shown: { ...item, days: from },
         })),
       )
     const stored = async () =>
       (await ask('v1/searchUnitImmunes', { objectType: 2, vaccineId: vaccine, validDays: 1 })).map(
         (item: { days: number }) => item.days,
       )
-    expect(await change([week.id, '14'], [fortnight.id, '7'])).toBe('done')
+    expect(await change([week.id, '7', '14'], [fortnight.id, '14', '7'])).toBe('done')
     expect(await stored()).toEqual([14, 7])
-    expect(await change([week.id, '21'], [fortnight.id, '21'])).toBe('已有相同的免疫程序')
+    expect(await change([week.id, '14', '21'], [fortnight.id, '7', '21'])).toBe('已有相同的免疫程序')
     expect(await stored()).toEqual([14, 7])
 
     // A colleague has changed the days since the forms were opened.
-    const shown = { date: '', days: '7', dose: '1', validDays: '3' }
+    const shown = { ...item, days: '7' }
     const correct = (changed: object) =>
       ask('v1/updateUnitImmunes', [{ immuneId: week.id, ...shown, ...changed, shown }])
     expect(await correct({ dose: '2' })).toBe('done')
@@ -297,8 +296,8 @@ describe('the plan', () => {
     setDay('2028-01-01')
     const { id } = await planYearly('2028-02-29')
     setDay('2029-01-01')
-    const change = { immuneId: id, objectType: '1', date: '2029-02-28', days: '', dose: '3', validDays: '10' }
-    expect(await ask('v1/updateUnitImmunes', [change])).toBe('done')
+    const shown = { date: '2029-02-28', days: '', dose: '2', validDays: '10' }
+    expect(await ask('v1/updateUnitImmunes', [{ immuneId: id, ...shown, dose: '3', shown }])).toBe('done')
     setDay('2032-01-01')
     const [{ immuneList }] = await ask('v1/getUnitImmunes/1')
     expect(immuneList).toMatchObject([{ specialDate: '2032-02-29', dose: 3 }])

@@ -72,7 +72,7 @@ interface Confirmation {
   objIds: number[]
   objCount: number | null
   otherObjIds: number[]
-  shownCount?: number | null
+  shownCount: number | null
 }
 
 const SHOWN_TAGS = 3
@@ -97,7 +97,7 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
   const gaveUp = sent.operType === 1
   const areNamed = !gaveUp && (item.kind === PigKind.Sow || item.kind === PigKind.Piglet)
   // Those who became due while the form was open would be closed without their vaccine.
-  if (!areNamed && todo.heads > (sent.shownCount ?? Infinity))
+  if (!areNamed && todo.heads > (sent.shownCount ?? 0))
     refuse(`待免疫头数已增至${todo.heads}头，请返回列表重新打开`)
 
   let objects: ShotObject[]

@@ -47,6 +47,7 @@ export function immunise(day: Day) {
       objIds: ids,
       objCount: heads,
       otherObjIds: spared,
+      shownCount: heads,
     })
   }
 }

@@ -101,6 +101,8 @@ export function registerPens(day: Day) {
         qty: chance.between(18, 28),
         avgAge,
         avgWeight: Math.round(avgAge * 0.5),
+        shown: null,
+        shownBatch: null,
         date: today,
       })
 }

@@ -185,6 +185,7 @@ it("lets each of today's to-dos be done once, and then has none left", async () 
       operatorName: '',
       objIds: objs.map((one: { id?: number; nestId?: number }) => one.id ?? one.nestId),
       objCount: todo.objCount,
+      shownCount: todo.objCount,
       otherObjIds: [],
     })
   }

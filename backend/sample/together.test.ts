@@ -18,7 +18,8 @@ it('what two people enter at once counts once, and the second reads why', async 
   const confirm = (kind: number, form: object) => {
     const { todoId, sow, batch } = duties(ctx, farm).find(duty => duty.kind === kind && duty.start <= date)!
     const obj = [{ pigId: (sow ?? batch)!.id, todoId }]
-    return { pigfixeventId: kind, obj, confirmPropResult: JSON.stringify(form), eventOccurDate: date }
+    const confirmPropResult = JSON.stringify({ ...form, shownQty: batch?.cur })
+    return { pigfixeventId: kind, obj, confirmPropResult, eventOccurDate: date }
   }
   const pregnant = () => herd(ctx, farm).find(sow => sow.stage === Stage.Pregnant)!.id
   const penned = (stage: number) => batches(ctx, farm, { stage })[0]
@@ -55,7 +56,7 @@ it('what two people enter at once counts once, and the second reads why', async 
       'ep/addBatchByType',
       () => {
         const { id, pen_id, cur } = penned(BatchStage.Fattening)
-        return { type: 2, columnId: pen_id, qty: 0, shownQty: cur, shownBatch: id }
+        return { type: 2, columnId: pen_id, qty: 0, shown: { qty: cur }, shownBatch: id }
       },
       '该栏的猪已有变动',
     ],

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { System } from '../../tests/system'
-import { OWNER, writeFarm } from './farm'
+import { OWNER, pregnantSows, writeFarm } from './farm'
 import { median, type Measured } from './measured'
 
 const SMALL = 2500
@@ -89,6 +89,12 @@ export const newSow = (number: number) => ({
   birthTimes: '1',
   childData: { birthCount: '12', livingCount: '11', birthWeight: '1.4' },
 })
+/** A hundred sows, whom the form shows in one stage. */
+export const backToGilts = (milestoneId: number, milestoneDate: string) => {
+  const sows = pregnantSows(100)
+  const shown = sows.map(pigId => ({ pigId, milestoneId }))
+  return { pigId: sows, milestoneId: 1, milestoneDate, shown }
+}
 export const newPen = (number: number) => ({
   type: '3',
   colName: String(number + 1),
@@ -109,11 +115,7 @@ const lists: Record<string, (ask: Ask) => Promise<unknown>> = {
     }),
   'the home tab after that': ask => ask('/api/ep/getHomeSummary.json?unitId='),
   '100 sows set back to gilts': ask =>
-    ask('/api/pigrecord/changePigMilestone.json', {
-      pigId: many(100, number => number + 1),
-      milestoneId: 1,
-      milestoneDate: new Date().toISOString().slice(0, 10),
-    }),
+    ask('/api/pigrecord/changePigMilestone.json', backToGilts(3, new Date().toISOString().slice(0, 10))),
 }
 async function longest(ask: Ask) {
   const figures: Record<string, number> = {}

@@ -11,6 +11,12 @@ export const OWNER = '13900000001'
 const CYCLE = 143
 const CYCLES = 7
 
+/** The ids of so many pregnant sows. */
+export const pregnantSows = (count: number) =>
+  Array.from({ length: 2 * count }, (_, place) => place + 1)
+    .filter(id => (id * 89) % CYCLE < 114)
+    .slice(0, count)
+
 /** Each sow is so many days past her latest mating; `ago` counts days back from today. */
 const tables = `
 create temp table cow (id integer primary key, past integer);

@@ -2,15 +2,15 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { addDays } from '../../backend/core/dates'
 import { System } from '../../tests/system'
-import { LONGEST, many, newPen, newSow } from './backend'
+import { backToGilts, LONGEST, many, newPen, newSow } from './backend'
 import { OWNER, writeFarm } from './farm'
 import type { Measured } from './measured'
 
 const SOWS = 2500
 const NEIGHBOUR = String(Number(OWNER) + 1)
 const HOME = '/api/ep/getHomeSummary.json'
-const today = new Date().toISOString().slice(0, 10)
 
 interface Load {
   path: string
@@ -46,13 +46,9 @@ const loads: Record<string, Load> = {
     times: 18,
     atOnce: 6,
   },
-  '100 sows set back, and forth': {
+  '100 sows set back to gilts': {
     path: '/api/pigrecord/changePigMilestone.json',
-    body: round => ({
-      pigId: many(100, number => number + 1),
-      milestoneId: round % 2 ? 6 : 1,
-      milestoneDate: today,
-    }),
+    body: round => backToGilts(round ? 1 : 3, addDays('2025-01-01', round)),
     times: 30,
     atOnce: 10,
   },
@@ -70,7 +66,10 @@ const loads: Record<string, Load> = {
   },
   'a house renamed': {
     path: '/api/pigrecord/editPigLocation.json',
-    body: round => ({ locId: 1, roomId: `${round}舍` }),
+    body: round => {
+      const [from, to] = round % 2 ? ['后备2舍', '后备1舍'] : ['后备1舍', '后备2舍']
+      return { locId: 1, roomId: to, shown: { roomId: from } }
+    },
     times: 20,
     atOnce: 5,
   },

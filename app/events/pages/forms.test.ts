@@ -58,7 +58,15 @@ const changed: ChangedFarrowing = {
   waitflag: false,
   recordId: 12,
   weights: '',
-  shown: undefined,
+  shown: {
+    birthTypeId: 1,
+    bornDate: '2026-05-08',
+    normalNumber: 10,
+    weakNumber: 2,
+    deathNumber: 0,
+    mummyNumber: 0,
+    childrenWeight: '',
+  },
 }
 it.each<{ counts: Typed; problem: string; house?: string; earTag?: string; role?: string }>([
   { counts: { 健仔: '15', 弱仔: '10', 死胎: '6' }, problem: '产仔总量不能大于30,请重新输入' },

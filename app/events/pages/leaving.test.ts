@@ -107,7 +107,8 @@ it('tells which of the ticked sows stay, and why, before it closes their list', 
 it('keeps the sow of the gestation list on every tab, and leads back there', async () => {
   farm()
   const list = { sourceName: 'QX_gestation', reFreshFunc: 'TGestation.refreshinfo' }
-  write('communitDatatWnd', { ...list, data: { postData: [{ pigId: 7, earTag1: 'A7' }] } })
+  const sow = { pigId: 7, earTag1: 'A7', milestoneId: 3, buildingMsg: '妊娠1舍' }
+  write('communitDatatWnd', { ...list, data: { postData: [sow] } })
   await openForm()
   document.querySelectorAll<HTMLElement>('.van-tab')[2].click()
   await choose('leaveReason', '难产', 15)

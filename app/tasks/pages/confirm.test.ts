@@ -39,6 +39,8 @@ const houses = [
 
 /** What the farm was asked, and its answers: success unless a test says otherwise. */
 interface Sent {
+  milestoneId?: number
+  shown?: object[]
   locationId: string | number
   obj?: { pigId: number; todoId: string }[]
   confirmPropResult: string
@@ -58,7 +60,7 @@ beforeEach(() => {
     const success = {
       result: 1,
       data: [],
-      pigList: request.obj?.map(({ pigId }) => `${pigId},`).join(''),
+      stages: request.obj?.map(({ pigId }) => ({ pigId, milestoneId: 3 })),
     }
     return new Response(JSON.stringify(answers.shift()?.(request) ?? success))
   })
@@ -214,9 +216,11 @@ it('confirms an overdue sow once, however often her new stage is refused', async
   await runHere('setCommitDate_born', today())
   answers = [() => undefined, () => ({ result: 1, data: [{ objId: 1, eartag: 'M1', msg: '日期不符' }] })]
   await commit()
-  expect([said(), ...shown()]).toEqual(['日期不符', 'M1', '0/2'])
+  expect([said(), ...shown()]).toEqual(['M1 日期不符', 'M1', '0/2'])
   await commit()
-  expect(sent.map(request => Object.keys(request)[0])).toEqual(['locationId', 'pigId', 'pigId'])
+  // From the stage that the to-do has left her in.
+  const change = { milestoneId: 4, shown: [{ pigId: 1, milestoneId: 3 }] }
+  expect(sent).toMatchObject([{ obj: [{ pigId: 1, todoId: '100' }] }, change, change])
   expect([said(), ...shown()]).toEqual(['本条待办处理成功，母猪阶段修改成功，请处理下一条', 'M2', '1/2'])
 })
 
