@@ -9,15 +9,35 @@ export interface HttpRequest {
   body?: unknown
   /** Milliseconds. */
   timeout?: number
+  /** On which of its page's forms it was made. */
+  form?: string
+}
+
+let form: string | undefined
+/** What `work` sends is made on this form. */
+export async function onForm<T>(name: string, work: () => Promise<T>) {
+  form = name
+  try {
+    return await work()
+  } finally {
+    form = undefined
+  }
 }
 
 /** The answer's text. Fails without a network, on an HTTP error and after the time-out. */
 export async function send(request: HttpRequest) {
   // A page from another address sends for itself.
-  const text = hasPhone() ? await ask<string | null>('send', request) : (await deliver(request)).text
+  const text = hasPhone()
+    ? await ask<string | null>('send', { form, ...request })
+    : (await deliver(request)).text
   if (text === null) throw new Error(`${request.address}: no answer`)
   return text
 }
+
+/** Asked again, the system would say the same. */
+export class AnsweredError extends Error {}
+/** While it starts, a proxy answers in its place. */
+const NOT_THERE = [502, 503, 504]
 
 /** The browser ends the request with its sender. `changed` says whose records the back-end has changed. */
 export async function deliver(
@@ -33,7 +53,10 @@ export async function deliver(
     cache: 'no-store',
     signal: timeout ? AbortSignal.timeout(timeout) : undefined,
   })
-  if (!response.ok) throw new Error(`${address}: HTTP ${response.status}`)
+  if (!response.ok)
+    throw new (NOT_THERE.includes(response.status) ? Error : AnsweredError)(
+      `${address}: HTTP ${response.status}`,
+    )
   return { text: await response.text(), changed: response.headers.get('changed') }
 }
 

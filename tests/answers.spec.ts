@@ -5,6 +5,12 @@ const sold = (phone: Phone) => phone.on('QX_pig_LeaveList/content').locator('art
 const form = (phone: Phone) => phone.on('QX_pig_LeaveAdd/content')
 const save = (phone: Phone) => form(phone).getByRole('button', { name: '保存' }).click()
 
+/** The farm books the entry, and nobody hears of it. */
+async function loseAnswer(route: Route) {
+  await route.fetch()
+  await route.abort()
+}
+
 async function openSales(phone: Phone) {
   await phone.signIn('13800000001')
   await phone.tab('管理')
@@ -80,10 +86,6 @@ test('an entry whose answer was lost is booked once, also when the app was close
 }) => {
   await openSales(phone)
   const before = await sold(phone).count()
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
   await phone.page.route('**/addSaleRec*', loseAnswer, { times: 2 })
   await sell(phone)
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
@@ -103,6 +105,66 @@ test('an entry whose answer was lost is booked once, also when the app was close
   await phone.press('不用了')
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 2)
+})
+
+test('what is corrected after its answer got lost is booked once, and its person knows which', async ({
+  phone,
+}) => {
+  const lose = (request: string, fate = loseAnswer) => phone.page.route(`**/${request}*`, fate, { times: 1 })
+  const FIRST = '上一次提交的已保存，这次的没有保存。请返回核对记录'
+  const told = async (text: string) => {
+    await expect(phone.toast(text)).toBeVisible()
+    await expect(phone.toast(text)).toBeHidden()
+  }
+
+  await openSales(phone)
+  const before = await sold(phone).count()
+  await lose('addSaleRec')
+  await sell(phone)
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await form(phone).getByLabel('数量').fill('2')
+  for (const _ of ['once', 'again']) {
+    await save(phone)
+    await told(FIRST)
+  }
+  await phone.leave('QX_pig_LeaveAdd')
+  await expect(sold(phone)).toHaveCount(before + 1)
+  // A new form is for another one.
+  await sell(phone)
+  await phone.press('稍后')
+  await expect(sold(phone)).toHaveCount(before + 2)
+
+  await phone.leave('QX_pig_LeaveList')
+  await phone.openWindow('QX_pig_manage')
+  const sow = phone.on('QX_pig_manage/content')
+  for (const [line, choice] of [
+    ['种类', '长白猪'],
+    ['阶段', '妊娠'],
+  ]) {
+    await sow.getByText(line).click()
+    await phone.on('QX_pig_manage/QX_generalPop').getByText(choice).click()
+  }
+  await sow.getByLabel('进入妊娠天数').fill('30')
+  await sow.getByLabel('胎次').fill('2')
+  const enter = async (earTag: string) => {
+    await sow.getByLabel('耳标号', { exact: true }).fill(earTag)
+    await sow.getByRole('button', { name: '保存' }).click()
+  }
+  await lose('PigReg', route => route.abort())
+  await enter('LOST1')
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await lose('PigReg')
+  await enter('LOST2')
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await enter('LOST3')
+  await told(FIRST)
+  await enter('LOST2')
+  await phone.press('返回')
+  await phone.tab('首页')
+  await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
+  await phone.on('search').getByRole('searchbox').fill('lost')
+  await phone.page.keyboard.press('Enter')
+  await expect(phone.on('QX_pig_search/content').locator('article')).toHaveText(/LOST2/)
 })
 
 test('an entry that is refused or lost after its form was left is told until somebody has read it', async ({

@@ -71,7 +71,7 @@ export const keys = {
   lastUrlInfo: handOver<LastRequest>(),
   weaning: handOver(), // the question for a new log-in is open
   alertAlready: handOver(), // the same in the import of a herd
-  unheardEntries: account(), // the phone's own, see phone/shell/requests.ts
+  unheardEntries: phone(), // the phone's own, see phone/shell/entries.ts
   requestpageFrom: handOver(),
 
   // Who is logged in

@@ -11,28 +11,32 @@ interface Sending<Entry, Answer> {
   send(part: Entry[]): Promise<Answer>
   /** After each part: what is accepted stays so when a later part fails. */
   accepted?(part: Entry[], answer: Answer): void
+  /** By an earlier try. A part without an answer goes out again as it was, so that it is known to be the same. */
+  isDone?(entry: Entry): boolean
 }
 
 /** The last answer, with the `data` of all: the list of those that were refused. It ends with a part that fails. */
 export async function sendInParts<Entry, Answer extends AnyReply & { data?: unknown }>(
   entries: Entry[],
-  { send, accepted }: Sending<Entry, Answer>,
+  { send, accepted, isDone = () => false }: Sending<Entry, Answer>,
 ): Promise<Answer> {
   const size = sizeOf(entries.length)
   const bar = entries.length > size ? 'QX_progressPOP' : ''
   if (bar) openPop(bar)
   const refused: unknown[] = []
+  let answer!: Answer
   try {
-    for (let sent = 0; ;) {
-      const part = entries.slice(sent, sent + size)
-      const answer = await send(part)
+    for (let at = 0; at < entries.length; at += size) {
+      const part = entries.slice(at, at + size).filter(entry => !isDone(entry))
+      if (!part.length) continue
+      if (at)
+        run({ window: here.window, popover: bar }, 'setProgress', Math.floor((at / entries.length) * 100))
+      answer = await send(part)
       if (answer.result !== 1) return answer
       accepted?.(part, answer)
       if (Array.isArray(answer.data)) refused.push(...(answer.data as unknown[]))
-      sent += part.length
-      if (sent >= entries.length) return Array.isArray(answer.data) ? { ...answer, data: refused } : answer
-      run({ window: here.window, popover: bar }, 'setProgress', Math.floor((sent / entries.length) * 100))
     }
+    return Array.isArray(answer.data) ? { ...answer, data: refused } : answer
   } finally {
     if (bar) closePopover(bar)
   }

@@ -75,7 +75,8 @@ it('goes on where the network broke off, but begins anew with another day', asyn
   await save()
   expect(parts()).toEqual(['1,2', '3,4', '1,2'])
   await save()
-  expect(parts().at(-1)).toBe('3,4,5,6,7,8,9,10,11,12')
+  // The part that was lost goes out again as it was: so the back-end knows it.
+  expect(parts()[3]).toBe('3,4')
 })
 
 it.each([

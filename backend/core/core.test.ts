@@ -125,14 +125,16 @@ it('books an entry once that is sent again after its answer got lost, and anew a
     },
   ])
   const [user, other] = [back.login(), back.login()]
-  const send = (path: string, number: string, sender = user) =>
-    sender.post(`/api/ep/${path}`, { name: path }, { requestNumber: number.repeat(32) })
+  const send = (path: string, number: string, sender = user, text = '.0') =>
+    sender.post(`/api/ep/${path}`, { name: path }, { requestNumber: number.repeat(32) + text })
 
   expect(await send('entered', 'a')).toMatchObject({ result: 0 })
   refusal = ''
   const first = { result: 1, msg: '', count: 1 }
-  const again = { ...first, repeated: true }
+  const again = { ...first, repeated: `${'a'.repeat(32)}.0` }
   expect([await send('entered', 'a'), await send('entered', 'a')]).toEqual([first, again])
+  // Somebody has corrected it meanwhile.
+  expect(await send('entered', 'a', user, '.1')).toEqual(again)
   expect(await Promise.all([send('later', 'b'), send('later', 'b')])).toMatchObject([
     { count: 2 },
     { count: 2 },

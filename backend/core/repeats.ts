@@ -1,6 +1,7 @@
 /**
- * An entry whose answer got lost is sent again under the same number. It then gets its first answer, and nothing is
- * booked twice. `repeated` tells the phone, which asks whether another one was meant where that can be.
+ * An entry is booked once, under the number that its form gives it. Sent again, as its answer got lost, it gets its first
+ * answer. The phone counts what it sends under one number, as in "3f..a9.1": `repeated` names the one that was booked, as
+ * somebody may have corrected it meanwhile.
  */
 import type { FastifyRequest } from 'fastify'
 import type { Context } from './context'
@@ -10,8 +11,10 @@ import type { Who } from './sessions'
 /** An imported herd may lie on a phone for weeks before somebody sends it again. */
 const KEPT_MS = 30 * 86_400_000
 
-const numberOf = ({ headers: { requestnumber } }: FastifyRequest) =>
-  typeof requestnumber === 'string' && /^\w{16,64}$/.test(requestnumber) ? requestnumber : ''
+function numberOf({ headers: { requestnumber } }: FastifyRequest) {
+  const [sent, number] = /^(\w{16,64})(?:\.\d{1,3})?$/.exec(String(requestnumber)) ?? []
+  return { sent, number }
+}
 
 /**
  * Undefined for a request that is new, has no number, or was refused. A colleague may send it again from the same phone.
@@ -23,13 +26,13 @@ export function firstAnswer<Answer>(ctx: Context, who: Who, request: FastifyRequ
          and account_id in (select ? union select account_id from member where farm_id = ?)`,
     )
     .pluck()
-    .get(numberOf(request), ctx.now() - KEPT_MS, who.account, who.farm)
-  return text === undefined ? undefined : { ...JSON.parse(text), repeated: true }
+    .get(numberOf(request).number ?? '', ctx.now() - KEPT_MS, who.account, who.farm)
+  return text === undefined ? undefined : JSON.parse(text)
 }
 
 /** The work as one step; its answer is kept in the same step. */
 export function once<Answer>(ctx: Context, who: Who, request: FastifyRequest, work: () => Answer): Answer {
-  const number = numberOf(request)
+  const { sent, number } = numberOf(request)
   if (!number) return inOneStep(ctx.db, work)
   return inOneStep(ctx.db, () => {
     const known = firstAnswer<Answer>(ctx, who, request)
@@ -42,7 +45,7 @@ export function once<Answer>(ctx: Context, who: Who, request: FastifyRequest, wo
     ctx.db.prepare('delete from answered where at <= ?').run(ctx.now() - KEPT_MS)
     ctx.db
       .prepare('insert into answered (account_id, number, answer, at) values (?, ?, ?, ?)')
-      .run(who.account, number, JSON.stringify(answer ?? {}), ctx.now())
+      .run(who.account, number, JSON.stringify({ ...answer, repeated: sent }), ctx.now())
     return answer
   })
 }

@@ -377,10 +377,11 @@ it('pigs stand once in the books, however often their entry is sent for want of 
     ['pigrecord/addBatchGuide', { batchPigs: [pen] }],
   ]
   for (const [position, [action, body]] of entries.entries()) {
-    const send = () => farm.user.post(`/api/${action}`, body, { requestNumber: String(position).repeat(32) })
+    const requestNumber = String(position).repeat(32)
+    const send = () => farm.user.post(`/api/${action}`, body, { requestNumber })
     const first = await send()
     expect(first).toMatchObject({ result: 1 })
-    expect(await send()).toEqual({ ...first, repeated: true })
+    expect(await send()).toEqual({ ...first, repeated: requestNumber })
   }
   expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
 

@@ -35,7 +35,7 @@ export const calls: Record<string, Call> = {
   reopenPage: from => windows.reopenPage(from),
   hearReturn: (from, answer) => void from.returned.push(answer as Receive),
   hearOutdated: (from, answer) => void from.records.reloads.push(answer as Receive),
-  beginEntry: from => from.records.numbers.clear(),
+  beginEntry: from => from.records.entries.clear(),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 

@@ -1,4 +1,5 @@
 import type { Receive } from '../link'
+import type { Entry } from './entries'
 
 /** Others work on the farm too. */
 const FRESH_MS = 60_000
@@ -15,8 +16,8 @@ export class Records {
   asking = 0
   /** By the clock of the day: the other one may stand still while the phone sleeps. */
   lastAnswer = Date.now()
-  /** Those of the entry that is made on the page: sent again, it is the same one without a question. */
-  readonly numbers = new Set<string>()
+  /** Those that are made on the page, until it hears that they were accepted. */
+  readonly entries = new Map<string, Entry>()
 
   seenAgain() {
     if (Date.now() - this.lastAnswer >= FRESH_MS) this.outdated = true

@@ -1,5 +1,6 @@
 /** The way every form saves: once at a time, never by an observer, and with all entries kept when it is refused. */
 import { ref } from 'vue'
+import { onForm } from '@phone/http'
 import { Middle } from '@phone/page'
 import { ExLoader } from '../loader'
 import { zqOpenToastMsg } from '../messages'
@@ -10,8 +11,12 @@ import { OBSERVER_REFUSED, PUB_isCharge } from '../roles'
 export const firstProblem = (checks: [failed: unknown, text: string][]) =>
   checks.find(([failed]) => failed)?.[1]
 
+let forms = 0
+
 export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = {}) {
   const saving = ref(false)
+  /** What is sent on it until somebody hears that it was accepted is one entry. */
+  const form = `form ${++forms}`
   /**
    * The latest try has had no answer, and may have been accepted all the same. What the form shows has to stay, so that
    * the same entry can be sent again.
@@ -39,7 +44,7 @@ export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = 
     saving.value = true
     ExLoader.Create()
     try {
-      const answer = await send()
+      const answer = await onForm(form, send)
       unanswered.value = answer.result !== 1 && !answer.msg
       return accepted(answer, failure)
     } finally {

@@ -1,0 +1,223 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Frame } from './frames'
+import { messages } from './messages'
+import { Records } from './records'
+import { send } from './requests'
+
+vi.mock('./windows', () => ({ allFrames: () => [], tellOutdated() {} }))
+
+const openForm = () =>
+  ({
+    records: new Records(),
+    element: { contentWindow: window, title: '添加离场记录' },
+    gone: false,
+  }) as unknown as Frame & { gone: boolean }
+
+let booked: unknown[]
+let known: Map<string, string>
+/** As backend/core/repeats.ts does. */
+function book({ headers: { requestNumber }, body }: { headers: { requestNumber: string }; body: string }) {
+  const [number] = requestNumber.split('.')
+  const repeated = known.get(number)
+  if (!repeated) booked.push(Object.values(JSON.parse(body))[0])
+  if (!repeated) known.set(number, requestNumber)
+  return JSON.stringify({ result: 1, msg: '', repeated })
+}
+
+/** Late is what arrives after all that follows. */
+type Network = 'good' | 'lost' | 'unheard' | 'late'
+let network: Network
+let arrive: (() => void)[]
+const fetched = vi.fn()
+vi.stubGlobal('fetch', fetched)
+async function carry(_: string, request: never) {
+  const fate = network
+  network = 'good'
+  if (fate === 'late') await new Promise<void>(done => arrive.push(done))
+  const answer = fate === 'lost' ? '' : book(request)
+  if (fate === 'lost' || fate === 'unheard') throw new TypeError('Failed to fetch')
+  return new Response(answer)
+}
+const settled = () => new Promise(done => setTimeout(done, 20))
+beforeEach(() => {
+  ;[booked, known, arrive, messages.dialogs] = [[], new Map(), [], []]
+  fetched.mockImplementation(carry)
+})
+
+/** What its person hears: each question is answered with "another one". */
+async function enter(form: Frame, body: object, fate: Network = 'good', address = '/addDeath') {
+  network = fate
+  const answer = new Promise<string | null>(heard => {
+    const request = { method: 'POST', address, headers: { token: 'A' }, body, form: 'form 1' } as const
+    void send(form, heard, request)
+  })
+  await settled()
+  const told = messages.dialogs.map(({ text }) => text)
+  messages.dialogs.shift()?.answer(1)
+  if (fate === 'late') return told.join()
+  const { result, msg } = JSON.parse((await answer) ?? '{}')
+  return [...told, result === 0 && msg].filter(Boolean).join()
+}
+
+const FIRST = expect.stringContaining('上一次提交的已保存，这次的没有保存')
+const LATEST = '已保存这次提交的内容，上一次的没有保存'
+const ANOTHER = expect.stringContaining('还要再提交一次吗')
+
+type Step = [form: 0 | 1, dead: number, fate: Network, told?: unknown, address?: string]
+it.each<[name: string, booked: number[], ...Step[]]>([
+  ['the same again', [3], [0, 3, 'unheard'], [0, 3, 'good']],
+  [
+    'corrected after it was booked',
+    [3],
+    [0, 3, 'unheard'],
+    [0, 2, 'good', FIRST],
+    [0, 2, 'good', FIRST],
+    [0, 3, 'good'],
+  ],
+  ['corrected to a sale', [3], [0, 3, 'unheard'], [0, 3, 'good', FIRST, '/addSale']],
+  ['corrected while it is late', [2], [0, 3, 'late'], [0, 2, 'good', LATEST]],
+  ['corrected after it was lost', [2], [0, 3, 'lost'], [0, 2, 'lost'], [0, 2, 'good', LATEST]],
+  ['another one, once its person was told', [3, 2], [0, 3, 'unheard'], [0, 2, 'good', FIRST], [1, 2, 'good']],
+  ['an equal one while the first is late', [1, 1], [0, 1, 'late'], [1, 1, 'good', ANOTHER]],
+  ['an equal one after the first was lost', [1, 1], [0, 1, 'lost'], [1, 1, 'good', ANOTHER]],
+  [
+    'equal ones after the first was booked',
+    [1, 1, 1],
+    [0, 1, 'unheard'],
+    [1, 1, 'good', ANOTHER],
+    [1, 1, 'good'],
+  ],
+  [
+    'one that is equal to what the first was before its correction',
+    [2, 3],
+    [0, 3, 'lost'],
+    [0, 2, 'unheard'],
+    [1, 3, 'good'],
+  ],
+])('as many piglets are dead as were meant, and their person knows: %s', async (name, expected, ...steps) => {
+  const forms = [openForm(), openForm()]
+  for (const [form, dead, fate, told = '', address] of steps)
+    expect(await enter(forms[form], { dead, name }, fate, address)).toEqual(told)
+  for (const done of arrive) done()
+  await settled()
+  expect(booked).toEqual(expected)
+})
+
+it('a lost row neither refuses nor swallows the next one', async () => {
+  const list = openForm()
+  for (const address of ['/obj/close', '/updateUnitRmd', '/delete-blog'])
+    for (const [id, fate] of [[1, 'unheard'], [2], [1]] as const)
+      expect(await enter(list, { id: `${address} ${id}` }, fate, address)).toBe('')
+  expect(booked).toHaveLength(6)
+})
+
+it('a lost entry is known for a day, whoever uses the phone meanwhile, and when the app was closed', async () => {
+  const goTo = (account: string) => localStorage.setItem('lastUser', account)
+  goTo('1')
+  for (const order of [1, 2]) await enter(openForm(), { order }, 'unheard')
+  goTo('2')
+  expect(await enter(openForm(), { order: 1 })).toBe('')
+  goTo('1')
+  vi.resetModules()
+  const later = [await import('./requests'), await import('./messages')] as const
+  const isAsked = async (order: number) => {
+    const request = {
+      method: 'POST',
+      address: '/addDeath',
+      headers: { token: 'A' },
+      body: { order },
+    } as const
+    void later[0].send(openForm(), () => {}, request)
+    await settled()
+    return Boolean(later[1].messages.dialogs.shift())
+  }
+  expect(await isAsked(1)).toBe(true)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 86_400_000)
+  expect(await isAsked(2)).toBe(false)
+})
+
+const ACCEPTED = '{"result":1}'
+const REPEATED = '{"result":1,"repeated":"NUMBER"}'
+/** The number under which a page sends an entry that is answered so; null stands for a lost answer. */
+async function ask(from: Frame, address: string, answer: string | null, body = {}, requestNumber?: string) {
+  fetched.mockImplementation(async (_, { headers }) => {
+    if (answer === null) throw new TypeError('Failed to fetch')
+    return new Response(answer.replace('NUMBER', headers.requestNumber))
+  })
+  const headers = { token: 'A', ...(requestNumber && { requestNumber }) }
+  await new Promise(heard => void send(from, heard, { method: 'POST', address, headers, body }))
+  return fetched.mock.lastCall![1].headers.requestNumber as string
+}
+async function answerNext(button: number) {
+  await vi.waitFor(() => expect(messages.dialogs).toHaveLength(1))
+  messages.dialogs.shift()!.answer(button)
+}
+const add = (from: Frame, name: string, answer: string | null) => ask(from, '/add', answer, { name })
+
+it('an entry keeps its number until somebody has heard that it was accepted', async () => {
+  const form = openForm()
+  const refused = await add(form, 'A1', '{"result":0}')
+  const number = await add(form, 'A1', null)
+  expect(number).toMatch(/^\w{32}\.0$/)
+  expect(number).not.toBe(refused)
+  for (const answer of ['<!doctype html>', null, '{"result":0}', '{"result":-1}'])
+    expect(await add(form, 'A1', answer)).toBe(number)
+  form.gone = true
+  expect(await add(form, 'A1', ACCEPTED)).toBe(number)
+  const again = add(openForm(), 'A1', REPEATED)
+  await answerNext(0)
+  expect(await again).toBe(number)
+  expect(await add(openForm(), 'A1', ACCEPTED)).not.toBe(number)
+})
+
+it.each([
+  ['/api/bulletin/v1/delete-blog', undefined],
+  ['/api/pigrecord/removeColumns.json', undefined],
+  ['/api/receiver/update/4', undefined],
+  ['/api/comments/save', undefined],
+  ['/api/pigrecord/addBatchGuide.json', 'number of the import'],
+])('nobody is asked about an equal entry to %s, which can only be the same', async (address, number) => {
+  await ask(openForm(), address, null, {}, number)
+  await ask(openForm(), address, REPEATED, {}, number)
+  expect(messages.dialogs).toEqual([])
+})
+
+it.each([
+  ['/add', '{"result":1,"data":[{"objId":4}]}', undefined],
+  ['/add', '{"result":0,"msg":"耳标号已存在"}', '耳标号已存在'],
+  ['/add', '{"result":-1,"msg":"身份信息已过期"}', '没有保存：身份信息已过期'],
+  ['/add', '{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
+  ['/add', null, expect.stringContaining('可能没有保存')],
+  ['/api/uic/UserLogout.json', null, undefined],
+  ['/api//bulletin/v1/save-blog-like?', null, undefined],
+])('of an entry to %s whose page has closed, the answer %s tells %s', async (address, answer, told) => {
+  const form = openForm()
+  form.gone = true
+  await ask(form, address, answer, { answer })
+  expect(messages.dialogs.map(({ title, text }) => [title, text])).toEqual(
+    told ? [['添加离场记录', told]] : [],
+  )
+})
+
+it('what became of an entry is told neither to another account nor once it is known', async () => {
+  const late = async (name: string, meanwhile: () => unknown) => {
+    const form = openForm()
+    form.gone = true
+    let lose = () => {}
+    fetched.mockImplementation(() => new Promise((_, fail) => (lose = () => fail(new TypeError('lost')))))
+    const body = { name }
+    const heard = new Promise(heard => {
+      void send(form, heard, { method: 'POST', address: '/add', headers: { token: 'A' }, body })
+    })
+    await meanwhile()
+    lose()
+    await heard
+    return messages.dialogs.length
+  }
+  localStorage.setItem('lastUser', '1')
+  expect(await late('D1', () => localStorage.setItem('lastUser', '2'))).toBe(0)
+  const sendAgain = () => Promise.all([add(openForm(), 'D2', ACCEPTED), answerNext(0)])
+  expect(await late('D2', sendAgain)).toBe(0)
+  expect(await late('D3', () => {})).toBe(1)
+})
