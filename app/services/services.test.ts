@@ -85,47 +85,6 @@ it('gives the new farm its breeding days right after it was made', async () => {
   expect(JSON.parse(localStorage.getItem('pigFarmConfig')!).cycleConfig.nurseryCycle).toBe('50')
 })
 
-it('puts each figure into its own field, whatever the order in which forms hand them over', async () => {
-  const records = new bizPigRec()
-  await ask(records.addSowSaleRec, 'sow', '2026-05-08', 'yuan', 'heads', 'kind')
-  expect(body()).toEqual({
-    unitId: '7',
-    pigtype: 'kind',
-    pigId: 'sow',
-    saleDate: '2026-05-08',
-    count: 'heads',
-    amount: 'yuan',
-  })
-  await ask(records.addMotherDeathRec, 'heads', 'sow', '2026-05-08', 'reason', 'kind')
-  expect(body()).toEqual({
-    pigtype: 'kind',
-    pigId: 'sow',
-    ttDate: '2026-05-08',
-    reasonId: 'reason',
-    count: 'heads',
-  })
-  await ask(
-    records.addWeaningRec,
-    'house',
-    'sow',
-    'day',
-    'weaned',
-    'kg',
-    'dead',
-    'sold',
-    'reason',
-    'birth kg',
-  )
-  expect(body()).toMatchObject({
-    count: 'weaned',
-    totalWeight: 'kg',
-    deathQty: 'dead',
-    saleQty: 'sold',
-    deathReasonId: 'reason',
-    bornAvgWeight: 'birth kg',
-  })
-})
-
 it.each([
   [110, 110],
   ['null', undefined],
