@@ -1,3 +1,5 @@
+import { Type } from '@sinclair/typebox'
+import { Value } from '@sinclair/typebox/value'
 import { statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -5,13 +7,24 @@ import type { AppUpdate, Settings } from './context'
 
 const at = (path: string) => statSync(path, { throwIfNoEntry: false })
 
+const Update = Type.Object({
+  version: Type.String({ pattern: '^[\\d.]+$' }),
+  must: Type.Union([Type.Literal(0), Type.Literal(1)]),
+  description: Type.String(),
+  file: Type.String(),
+})
+
 function readUpdate(text: string): AppUpdate {
-  let update: AppUpdate
+  let update: unknown
   try {
-    update = { version: '', must: 0, description: '', file: '', ...JSON.parse(text) }
+    update = { must: 0, description: '', ...JSON.parse(text) }
   } catch {
-    throw new Error('APP_UPDATE must be JSON, such as {"version":"00.15.0000","file":"farm.apk"}')
+    // Not JSON at all.
   }
+  if (!Value.Check(Update, update))
+    throw new Error(
+      'APP_UPDATE must be JSON, such as {"version":"00.15.0000","must":1,"description":"","file":"farm.apk"}',
+    )
   if (!at(update.file)?.isFile()) throw new Error(`APP_UPDATE names a file that is not there: ${update.file}`)
   return update
 }
