@@ -1,5 +1,5 @@
 // npm run copy [FILE or FOLDER]: a whole copy of the data file at any time, also while people enter something.
-import { closeSync, existsSync, openSync, readSync, renameSync, rmSync, statSync } from 'node:fs'
+import { existsSync, renameSync, rmSync, statSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -21,8 +21,7 @@ try {
     const answer = await text(system)
     if (answer !== 'copied') throw new Error(answer || 'the system has ended')
   } else {
-    const SQLite = createRequire(import.meta.url)(database)
-    const db = new SQLite(dataFile, { fileMustExist: true })
+    const db = open(dataFile)
     await db.backup(unfinished, { progress: () => 10_000 })
     db.close()
   }
@@ -33,15 +32,24 @@ try {
   fail(`${dataFile} could not be copied to ${copy}: ${error.message}`)
 }
 
+function open(file) {
+  const SQLite = createRequire(import.meta.url)(database)
+  return new SQLite(file, { fileMustExist: true })
+}
+
+/** Each data file has made its own, and its copies have the same. */
+function keyOf(file) {
+  const db = open(file)
+  const key = db.prepare("select value from setting where key = 'signing'").pluck().get()
+  db.close()
+  return key
+}
+
 /** Nothing is replaced but an older copy. */
 function checkPlace() {
   if (/-(journal|wal|shm)$/.test(copy)) throw new Error('that name belongs to a data file')
   if (!existsSync(copy)) return
   const isSame = statSync(copy).ino === statSync(dataFile, { throwIfNoEntry: false })?.ino
   if (isSame || existsSync(`${copy}.copy`)) throw new Error('that is a data file in use')
-  const start = Buffer.alloc(15)
-  const file = openSync(copy)
-  readSync(file, start)
-  closeSync(file)
-  if (String(start) !== 'SQLite format 3') throw new Error('there is another file with that name')
+  if (keyOf(copy) !== keyOf(dataFile)) throw new Error('that is the data of another farm')
 }

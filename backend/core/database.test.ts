@@ -75,7 +75,10 @@ it('npm run copy makes whole copies while entries are made, two at once, and onl
   }
   const note = join(folder, 'note')
   writeFileSync(note, 'feed the pigs')
-  for (const place of [file, `${file}-journal`, note])
+  const other = openDatabase(join(folder, 'other.db'))
+  other.exec("insert into setting values ('signing', 'another farm')")
+  other.close()
+  for (const place of [file, `${file}-journal`, note, other.name])
     await expect(copyTo(place)).rejects.toThrow('could not')
   expect(readFileSync(note, 'utf8')).toBe('feed the pigs')
   expect(readdirSync(folder).join()).not.toContain('part')
