@@ -11,6 +11,7 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  statfsSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
@@ -27,7 +28,7 @@ const next = join(marks, 'next')
 const unwritable = `This user can't write into ${root}.`
 /** What the output of a failed command speaks of, and what helps. */
 const causes = [
-  [/ENOSPC|No space left/i, 'The disk is full.'],
+  [/ENOSPC|No space left/i, 'The disk has too little room.'],
   [/EACCES|EPERM|EROFS|Permission denied|Read-only file system/i, unwritable],
   [
     /rolling back install/,
@@ -109,7 +110,18 @@ function isInstalled(folder = '') {
 /** The farm's people go first. npm would go on installing after ctrl-C, and be in the way of the next start. */
 const INSTALL = "nice npm ci --no-audit --no-fund --ignore-scripts & trap 'kill -KILL $!' INT TERM; wait $!"
 
+/** The farm goes on writing meanwhile. */
+const LEFT_FREE = 200_000_000
+/** Beside the packages in use there have to be the next ones, and half as much in npm's cache. */
+function checkRoom() {
+  const { output } = quietly('du', ['-sk', 'node_modules'])
+  const { bavail, bsize } = statfsSync(root)
+  const missing = 1.5 * 1024 * parseInt(output) + LEFT_FREE - bavail * bsize
+  if (missing > 0) throw new Error(`The disk has ${Math.ceil(missing / 1e6)} MB too little room.`)
+}
+
 function fetchPackages() {
+  checkRoom()
   console.log('Installing packages ...')
   for (const name of ['package.json', 'package-lock.json', '.npmrc'])
     if (existsSync(join(root, name))) cpSync(join(root, name), join(next, name))
@@ -177,11 +189,11 @@ function build() {
 const isChecked = () => read('.setup/node') === process.version
 const isBuilt = () => existsSync(join(root, 'dist/main.js')) && read('dist/state') === digest()
 export const isReady = () => isInstalled() && isChecked() && isBuilt()
-/** Whether there is a version that can run while the next one is made. */
-export const hasOlder = () => isChecked() && existsSync(join(root, 'dist/main.js'))
+/** Whether there is a version to run while the next one is made. */
+export const hasOlder = () => existsSync(join(root, 'dist/main.js'))
 
 /** Makes what is missing. What is in use stays as it is. */
-export function prepare({ built = true } = {}) {
+export async function prepare({ built = true } = {}) {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     throw new Error(`Node.js 20.19 or later is needed; this is ${process.versions.node}.`)
@@ -193,6 +205,8 @@ export function prepare({ built = true } = {}) {
     if (!installed || !isChecked()) checkDatabase(installed ? root : next)
     if (built && !isBuilt()) build()
   } catch (error) {
+    // The farm needs the room. What resists is in the way of the next start alone.
+    await cleanUp().catch(() => {})
     if (error.code) failed(error.message, `${next} could not be written.`)
     throw error
   }
@@ -206,16 +220,9 @@ function keepOlder() {
   if (existsSync(join(root, 'dist/older'))) renameSync(join(root, 'dist/older'), older)
   else mkdirSync(older)
   const app = join(root, 'dist/app')
-  if (existsSync(app)) renameSync(app, join(older, buildOf(app)))
+  if (existsSync(app)) renameSync(app, join(older, read('dist/app/build.txt')))
   for (const build of readdirSync(older).sort().slice(0, -OLDER))
     rmSync(join(older, build), { recursive: true })
-}
-function buildOf(app) {
-  if (existsSync(join(app, 'build.txt'))) return readFileSync(join(app, 'build.txt'), 'utf8')
-  // The first versions say it in their code alone.
-  const scripts = readdirSync(join(app, 'assets')).filter(name => /^index-.*\.js$/.test(name))
-  const code = scripts.map(name => readFileSync(join(app, 'assets', name), 'utf8')).join('')
-  return /frame\.html\?(\w+)/.exec(code)?.[1] ?? '0'
 }
 
 /** A matter of moments: what it replaces is deleted later, by `cleanUp`. */
@@ -232,7 +239,7 @@ export const cleanUp = () => rm(next, { recursive: true, force: true })
 /** For whoever has nothing running meanwhile. */
 export async function setUp(options) {
   try {
-    prepare(options)
+    await prepare(options)
     putInPlace()
     await cleanUp()
   } catch (error) {

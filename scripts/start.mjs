@@ -1,5 +1,6 @@
 // npm start: the whole system. Where something changed, the version before runs until the new one is ready.
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import * as setup from './setup.mjs'
@@ -10,15 +11,21 @@ process.chdir(setup.root)
 await setup.noteDataFile()
 
 if (!setup.isReady()) {
-  const older = setup.hasOlder() && startOlder()
+  const older = setup.hasOlder() ? startOlder() : null
+  const ended = older && once(older, 'exit')
   try {
-    setup.prepare()
+    await setup.prepare()
   } catch (error) {
-    if (!older) setup.fail(error.message)
+    // Another Node.js may have ended the version before at once.
+    if (!older?.connected) setup.fail(error.message)
     console.error(`\n${error.message}\n\nThe new version can't run yet; the one before goes on.\n`)
-    await endWith(older)
+    // Whoever stops this process stops the older version.
+    for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => older.kill(signal))
+    const [code] = await ended
+    process.exit(code)
   }
-  if (older) await stop(older)
+  older?.kill()
+  await ended
   setup.putInPlace()
 }
 await import('../dist/main.js')
@@ -30,16 +37,4 @@ function startOlder() {
   const main =
     "process.once('disconnect', () => process.kill(process.pid, 'SIGTERM')); import('./dist/main.js')"
   return spawn(process.execPath, ['-e', main], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
-}
-
-function stop(older) {
-  const ended = new Promise(done => older.once('exit', done))
-  older.kill()
-  return ended
-}
-
-/** Whoever stops this process stops the older version. */
-async function endWith(older) {
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => older.kill(signal))
-  process.exit(await new Promise(done => older.once('exit', done)))
 }

@@ -5,8 +5,8 @@ import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, it, onTestFinished } from 'vitest'
 
-/** A version that has run, and the sources of a newer one with other packages. */
-function farmToUpdate({ npm, build }: { npm: string; build: string }) {
+/** A version that has run with another Node.js, and the sources of a newer one with other packages. */
+function farmToUpdate({ npm, build, size = 1000 }: { npm: string; build: string; size?: number }) {
   const folder = mkdtempSync(join(tmpdir(), 'farm-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const write = (name: string, text: string, mode = 0o644) => {
@@ -15,11 +15,11 @@ function farmToUpdate({ npm, build }: { npm: string; build: string }) {
   }
   const packages = (version: string) => JSON.stringify({ packages: { 'node_modules/vue': { version } } })
   const database = 'module.exports = class { exec() {} }'
-  write('.setup/node', process.version)
+  write('.setup/node', 'v22.0.0')
   write('node_modules/.package-lock.json', packages('1.0.0'))
   for (const name of ['better-sqlite3', 'better-sqlite3-13']) write(`node_modules/${name}/index.js`, database)
   write('dist/main.js', "console.log('the older version runs'); setTimeout(process.exit, 2000)")
-  write('dist/app/assets/index-1.js', 'open("/frame.html?older1")')
+  write('dist/app/build.txt', 'older1')
 
   for (const name of ['setup.mjs', 'start.mjs']) cpSync(join('scripts', name), join(folder, 'scripts', name))
   for (const name of ['app', 'phone', 'contract', 'backend', 'public']) mkdirSync(join(folder, name))
@@ -31,6 +31,7 @@ function farmToUpdate({ npm, build }: { npm: string; build: string }) {
   write('scripts/build.mjs', build)
   // As npm does it: all packages go before the first one comes.
   write('bin/npm', `#!/bin/sh\nrm -rf node_modules; mkdir node_modules; ${npm}`, 0o755)
+  write('bin/du', `#!/bin/sh\necho ${size} node_modules`, 0o755)
   return folder
 }
 const start = (folder: string) =>
@@ -51,19 +52,24 @@ it.each([
     cause: 'The npm registry could not be reached',
   },
   { trouble: 'the build fails', npm: fetched, build: 'oh no', cause: 'The app could not be built.' },
-])('when $trouble, the version that ran before goes on', async ({ npm, build, cause }) => {
-  const folder = farmToUpdate({ npm, build })
-  // The second time as after a power cut.
-  for (let times = 0; times < 2; times++) {
-    const { stdout, stderr } = await start(folder)
-    expect(stdout).toContain('the older version runs')
-    expect(stderr).toContain(cause)
-  }
-})
+  { trouble: 'the disk is small', npm: fetched, build: built, size: 1e12, cause: 'too little room' },
+])(
+  'when $trouble, the version that ran before goes on, and nothing else is left',
+  async ({ cause, ...farm }) => {
+    const folder = farmToUpdate(farm)
+    // The second time as after a power cut.
+    for (let times = 0; times < 2; times++) {
+      const { stdout, stderr } = await start(folder)
+      expect(stdout).toContain('the older version runs')
+      expect(stderr).toContain(cause)
+      expect(existsSync(join(folder, '.setup/next'))).toBe(false)
+    }
+  },
+)
 
 it('a newer version takes over once it is ready, and keeps the pages that phones have open', async () => {
   const folder = farmToUpdate({ npm: fetched, build: built })
   expect((await start(folder)).stdout).toContain('the newer version runs')
-  expect(existsSync(join(folder, 'dist/older/older1/assets/index-1.js'))).toBe(true)
+  expect(existsSync(join(folder, 'dist/older/older1/build.txt'))).toBe(true)
   expect((await start(folder)).stdout).toBe('the newer version runs\n')
 })
