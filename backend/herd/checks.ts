@@ -100,13 +100,18 @@ export interface Pen {
   house_name: string
   house_type: number
 }
-export const mustPen = (ctx: Context, farm: number, id: number | null): Pen =>
-  (ctx.db
-    .prepare(
-      `select p.id, p.name, house_id, h.name house_name, h.type house_type from pen p join house h on h.id = house_id
-         where p.id = ? and h.farm = ? and p.gone = 0 and h.gone = 0`,
-    )
-    .get(id, farm) as Pen | undefined) ?? refuse('没有找到该栏')
+/** A pen of the farm, also one that is deleted. */
+export const penOf = (ctx: Context, farm: number, id: number | null) =>
+  prepared(
+    ctx.db,
+    `select p.id, p.name, house_id, h.name house_name, h.type house_type, p.gone
+       from pen p join house h on h.id = house_id where p.id = ? and h.farm = ?`,
+  ).get(id, farm) as (Pen & { gone: number }) | undefined
+
+export function mustPen(ctx: Context, farm: number, id: number | null): Pen {
+  const pen = penOf(ctx, farm, id) ?? refuse('没有找到该栏')
+  return pen.gone ? refuse(`${penName(pen.house_name, pen.name)}已删除`) : pen
+}
 
 /** The batch that is in its pen. One whose last pigs somebody else has sold or moved is named, as a to-do that is done. */
 export function mustBatch(ctx: Context, farm: number, id: number | null): BatchNow {

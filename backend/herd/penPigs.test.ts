@@ -240,6 +240,8 @@ it('refuses what the pens and their pigs do not allow', async () => {
     })
   const stranger = farm.login()
   const { batchId } = await farm.pen('保育1')
+  await farm.user.post('/api/pigrecord/removeColumns', { colId: farm.pens['育肥2'] })
+  const toDeleted = { ...inPlace, batchId, finishType: 46, transferColId: farm.pens['育肥2'] }
   const yesterday = '2026-05-31'
   const dead = { batchId, ttDate: yesterday, count: 1, reasonId: BITTEN }
   const sale = { batchId, saleDate: yesterday, count: 1, saleWeight: 30 }
@@ -254,6 +256,9 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [farm.move('保育1', '育成1', 5), '不能转入该类型的栋舍'],
     [farm.move('育肥1', '保育1', 5), '不能转入该类型的栋舍'],
     [farm.move('保育1', '保育2', 5), '目标栏的猪只阶段不同'],
+    [farm.move('保育1', '育肥2', 5, { avgWeight: 25 }), '保育1舍1栏 目标栏 育肥1舍2栏已删除'],
+    [farm.user.post('/api/ep/finishBatch', toDeleted), '保育1舍1栏 目标栏 育肥1舍2栏已删除'],
+    [farm.buy('育肥2', 5, 90, 40), '育肥1舍2栏已删除'],
     [farm.move('保育1', '育肥1', 21, { avgWeight: 25 }), '调栏数量大于当前头数，该栏现有20头'],
     [farm.move('保育1', '育肥1', 5), '请填写正确的重量'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, typeId: BITTEN }), '请选择原因'],

@@ -208,10 +208,14 @@ const movesTo: Record<number, number[]> = {
   [HouseType.Growing]: [HouseType.Growing],
 }
 
+/** A refusal names the pen that the pigs are in first. */
+const targetPen = (ctx: Context, who: Who, id: number | null) =>
+  named('目标栏', () => mustPen(ctx, who.farm, id))
+
 /** Pigs move to another pen. On the way from a nursery to a fattening house they become fattening pigs. */
 export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editColumns>): BatchChange {
   const from = mustBatch(ctx, who.farm, input.fromBatchId)
-  const pen = mustPen(ctx, who.farm, input.toColumnId)
+  const pen = targetPen(ctx, who, input.toColumnId)
   if (pen.id === from.pen_id) refuse('请选择其他栏')
   if (!movesTo[from.house_type]?.includes(pen.house_type)) refuse('不能转入该类型的栋舍')
   const toFattening = from.house_type === HouseType.Nursery && pen.house_type === HouseType.Fattening
@@ -250,7 +254,7 @@ export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): Batch
   const batch = mustBatch(ctx, who.farm, end.batchId)
   if (batch.stage !== BatchStage.Nursery) refuse('该批次不是保育阶段')
   const type = reason(end.type, ReasonsFor.NurseryEnd, '请选择转育肥方式')
-  const pen = type === Finish.ToOtherPen ? mustPen(ctx, who.farm, end.penId) : null
+  const pen = type === Finish.ToOtherPen ? targetPen(ctx, who, end.penId) : null
   if (pen && pen.house_type !== HouseType.Fattening) refuse('请选择育肥舍的栏')
   if (type === Finish.PenCleared && end.shownQty !== batch.cur)
     refuse(`该栏现有${batch.cur}头猪，请返回重新打开后再清空`)
