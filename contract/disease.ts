@@ -1,5 +1,6 @@
 import { get, gives, post } from './action'
 import { Id, Ids, IdsUpTo, Links, List, Maybe, NameUpTo, Num, Packed, Rec, Text } from './fields'
+import type { Present } from './herd'
 import { limits } from './limits'
 
 /** Disease records, the vet's answers to them, and the catalogue of symptoms. */
@@ -28,14 +29,18 @@ export const diseaseList = get(
   gives<{ data: { disObjType: number; pageIndex: number; disData: DiseaseItem[] } }>(),
 )
 
-export const addDisease = post('/api/diseases/v1/add', {
-  /** Sow, litter or pen; 999 is the whole herd. */
-  disObj: List(Rec({ disObjId: Id, disObjName: Maybe(Text), disObjQty: Num, disObjType: Id })),
-  lastDays: Num,
-  symptomId: IdsUpTo(100),
-  symptomContent: NameUpTo(limits.note),
-  symptomPath: Links,
-})
+export const addDisease = post(
+  '/api/diseases/v1/add',
+  {
+    /** Sow, litter or pen; 999 is the whole herd. */
+    disObj: List(Rec({ disObjId: Id, disObjName: Maybe(Text), disObjQty: Num, disObjType: Id })),
+    lastDays: Num,
+    symptomId: IdsUpTo(100),
+    symptomContent: NameUpTo(limits.note),
+    symptomPath: Links,
+  },
+  gives<Present>(),
+)
 
 export interface SickObject {
   /** Its row in the record: unique over all records. */

@@ -19,6 +19,12 @@ export interface Skipped {
   skipType: number
 }
 
+/** What a refusal tells of the animals that a form has chosen and others have changed since. */
+export interface Present {
+  /** By their ids in the form, with the heads that are there now; 0 when they have left. */
+  present?: { id: number; heads: number }[]
+}
+
 // The register
 
 export const PigReg = post(

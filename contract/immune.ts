@@ -1,5 +1,6 @@
 import { get, gives, post, postList } from './action'
 import { Corrected, Id, Ids, Maybe, Name, NameUpTo, Num, Rec, Text, TextUpTo } from './fields'
+import type { Present } from './herd'
 import { limits } from './limits'
 
 /** Vaccines, the farm's immunisation plan, what is due by it and what was given. */
@@ -185,16 +186,20 @@ const confirmation = {
 export const confirmImmuneTodo = post('/api/immune/v1/immuneTodoConfirm', confirmation)
 export const confirmLitterTodo = post('/api/immune/v2/immuneTodoConfirm', confirmation)
 
-export const addUnplannedImmune = post('/api/immune/v1/addUnplannedImmune', {
-  vaccineId: Id,
-  operatorName: NameUpTo(limits.operator),
-  vendorName: NameUpTo(limits.vendor),
-  dose: Num,
-  immuneDate: Text,
-  objIds: Ids,
-  objType: Id,
-  objCount: Num,
-})
+export const addUnplannedImmune = post(
+  '/api/immune/v1/addUnplannedImmune',
+  {
+    vaccineId: Id,
+    operatorName: NameUpTo(limits.operator),
+    vendorName: NameUpTo(limits.vendor),
+    dose: Num,
+    immuneDate: Text,
+    objIds: Ids,
+    objType: Id,
+    objCount: Num,
+  },
+  gives<Present>(),
+)
 
 export interface ImmuneRecord {
   recId: number

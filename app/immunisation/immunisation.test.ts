@@ -4,7 +4,7 @@ import { PigKind, PlanType } from '@contract/codes'
 import type { ImmuneTodo, PlanItem } from '@contract/immune'
 import { today } from '@/framework/dates'
 import { read, write } from '@/framework/storage'
-import { open, phone, press, runHere, said, signInAs, type } from '@/testPage'
+import { field, open, phone, press, runHere, said, signInAs, type } from '@/testPage'
 import QX_imImList_content from './pages/QX_imImList_content.vue'
 import QX_imTaskDetail_content from './pages/QX_imTaskDetail_content.vue'
 import QX_imTaskDetChild_content from './pages/QX_imTaskDetChild_content.vue'
@@ -24,7 +24,7 @@ const item = (id: number, type: number, days: number | null): PlanItem => ({
   unenabled: false,
 })
 const vaccines = [{ id: 4, modeId: 0, vaccineName: `猪瘟"<b>` }]
-/** By what the address ends with; `msg` makes a refusal. */
+/** By what the address ends with; a text is a refusal, as is what has a `msg`. */
 let answers: Record<string, unknown>
 let sent: [action: string, body: unknown][]
 
@@ -37,8 +37,8 @@ beforeEach(() => {
     const action = address.replace('http://farm/api/immune/', '')
     sent.push([action, body && JSON.parse(String(body))])
     const obj = Object.entries(answers).find(([name]) => action.includes(name))?.[1]
-    const answer = typeof obj === 'string' ? { result: 0, msg: obj } : { result: 1, data: { obj } }
-    return new Response(JSON.stringify(answer))
+    const refusal = typeof obj === 'string' ? { msg: obj } : obj && 'msg' in (obj as object) && obj
+    return new Response(JSON.stringify(refusal ? { result: 0, ...refusal } : { result: 1, data: { obj } }))
   })
 })
 const settled = () => new Promise(resolve => setTimeout(resolve, 20))
@@ -275,10 +275,12 @@ it('an immunisation outside the plan names sows and litters, and counts all othe
   await press('保存')
   expect(said()).toBe('请选择免疫剂量')
   await type({ 剂量: '2' })
-  answers.addUnplannedImmune = '请完善免疫对象'
+  const present = [{ id: 1, heads: 0 }]
+  answers.addUnplannedImmune = { msg: 'A1的仔猪已有变动，请核对后再保存', present }
   await press('保存')
   await settled()
   expect(latest()[1]).toMatchObject({ objType: 2, objIds: [0, 1, 2], objCount: 30, vaccineId: '4' })
+  expect(field('免疫对象').value).toBe('21头')
 
   await pick('typeselec', 3, '保育猪')
   await press('保存')

@@ -146,7 +146,7 @@ it('refuses what cannot be', async () => {
     [record(LITTERS), '请选择患病对象'],
     [record(LITTERS, [others.id, 1]), '请选择患病对象'],
     [{ ...good, disObj: [...good.disObj, ...record(SOWS, [sow('A1'), 1]).disObj] }, '请选择患病对象'],
-    [record(LITTERS, [id, 11]), '请填写正确的数量'],
+    [record(LITTERS, [id, 0]), '请填写正确的数量'],
     [{ ...good, symptomId: [] }, '请选择症状'],
     [{ ...good, symptomId: ['101', '199'] }, '请选择症状'],
     [{ ...good, lastDays: '101' }, '请填写正确的天数'],
@@ -154,6 +154,30 @@ it('refuses what cannot be', async () => {
   ]
   for (const [body, msg] of cases) expect(await ask('v1/add', body)).toBe(msg)
   expect((await ask('v1/list/0?page=0&size=10')).disData).toEqual([])
+})
+
+it('names the animals that others have changed since they were chosen, and tells how many are there', async () => {
+  const { sow, litter, batch, write, user, record } = farm()
+  const day = '2026-06-15'
+  const sold = sow('A1')
+  write({ kind: 'sale', day, sow_id: sold, stage: Stage.Sold })
+  const { id } = litter('B1', '2026-06-01', 10)
+  const pens = [4, 20, 30, 40, 50].map(heads => batch('2026-05-01', heads))
+  write({ kind: 'sale', day, batch_id: pens[1].id, qty: 20 })
+  const refused = async (kind: number, ...sick: [id: number, heads: number][]) => {
+    const { msg, present } = await user.post('/api/diseases/v1/add', record(kind, ...sick))
+    return [msg.split('，')[0], present.map((one: { heads: number }) => one.heads)]
+  }
+  expect(await refused(SOWS, [sold, 1], [sow('A2'), 1])).toEqual(['A1已离场', [0]])
+  expect(await refused(LITTERS, [id, 11])).toEqual(['B1的仔猪已有变动', [10]])
+  expect(await refused(NURSERY, ...pens.slice(0, 3).map(({ pen }): [number, number] => [pen, 5]))).toEqual([
+    '保育1舍1栏、保育1舍2栏的猪已有变动',
+    [4, 0],
+  ])
+  expect(await refused(NURSERY, ...pens.map(({ pen }): [number, number] => [pen, 50]))).toEqual([
+    '保育1舍1栏、保育1舍2栏、保育1舍3栏等4栏的猪已有变动',
+    [4, 0, 30, 40],
+  ])
 })
 
 it('a shared record opens without log-in, tells no names, and leads to no other record', async () => {

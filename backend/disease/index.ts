@@ -39,7 +39,7 @@ export const disease: Service = (on, ctx, app) => {
   on.read(asked.diseaseDetail, ({ diseaseRecId }, who) => ({
     data: diseaseDetail(ctx, who.farm, diseaseRecId),
   }))
-  on.farmWrite(asked.addDisease, (sent, who) => addDisease(ctx, who, sent))
+  on.farmWrite(asked.addDisease, (sent, who) => void addDisease(ctx, who, sent))
   on.farmWrite(asked.recoverObject, ({ disObjId }, who) => ({
     data: { disObjId: recover(ctx, who, disObjId), objStatus: 1 },
   }))

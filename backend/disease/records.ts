@@ -1,14 +1,14 @@
-import { Stage } from '@contract/codes'
+import { Stage, inHerd } from '@contract/codes'
 import { DiseaseKind, closeReasons, type DiseaseDetail, type DiseaseItem } from '@contract/disease'
 import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
 import { addDays } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
-import { whole } from '../herd/checks'
+import { refuseChanged, whole } from '../herd/checks'
 import { batches } from '../model/batches'
 import { litters } from '../model/litters'
-import { mustSow } from '../model/sows'
+import { sowNow } from '../model/sows'
 import { ownPictures, pictureAddress } from '../pictures/store'
 import { isSymptom, symptomNames } from './symptoms'
 import { unreadAnswers } from './vet'
@@ -95,14 +95,14 @@ interface Patient {
   heads: number
 }
 
-/** What the farm calls them, and how many they are; a pen stands for the pigs that are in it today. */
+/** What the farm calls them, and how many there are today; a pen stands for the pigs that are in it. */
 function patient(ctx: Context, farm: number, kind: number, id: number | null): Patient | undefined {
   if (kind === DiseaseKind.Sow) {
-    const sow = mustSow(ctx, farm, id)
-    return { animals: sow.id, name: sow.tag, dam: '', heads: 1 }
+    const sow = sowNow(ctx, farm, id)
+    return sow && { animals: sow.id, name: sow.tag, dam: '', heads: Number(inHerd(sow.stage)) }
   }
   if (kind === DiseaseKind.Litter) {
-    const litter = litters(ctx, farm, { id, live: true })[0]
+    const litter = litters(ctx, farm, { id })[0]
     return litter && { animals: litter.id, name: litter.code, dam: litter.tag, heads: litter.live }
   }
   if (kind === DiseaseKind.Nursery || kind === DiseaseKind.Fattening) {
@@ -113,14 +113,20 @@ function patient(ctx: Context, farm: number, kind: number, id: number | null): P
     return { animals: null, name: '全群', dam: '', heads: 1 }
 }
 
+const UNKNOWN = '请选择患病对象'
+
 export function addDisease(ctx: Context, who: Who, sent: NewDisease) {
   const kind = sent.disObj[0]?.disObjType ?? 0
-  const sick = sent.disObj.map(({ disObjId, disObjQty, disObjType }) => {
-    const found = disObjType === kind && patient(ctx, who.farm, kind, disObjId)
-    if (!found) refuse('请选择患病对象')
-    return { ...found, qty: whole(disObjQty, 1, found.heads) }
-  })
-  if (!sick.length) refuse('请选择患病对象')
+  if (!kind || sent.disObj.some(({ disObjType }) => disObjType !== kind)) refuse(UNKNOWN)
+  const sick: (Patient & { qty: number })[] = []
+  const changed: { id: number; heads: number }[] = []
+  for (const { disObjId, disObjQty } of sent.disObj) {
+    const qty = whole(disObjQty, 1, Infinity)
+    const found = patient(ctx, who.farm, kind, disObjId)
+    if (found && qty <= found.heads) sick.push({ ...found, qty })
+    else changed.push({ id: disObjId ?? 0, heads: found?.heads ?? 0 })
+  }
+  if (changed.length) refuseChanged(ctx, who.farm, kind, changed, UNKNOWN)
   if (!sent.symptomId.length || !sent.symptomId.every(isSymptom)) refuse('请选择症状')
   const lastDays = whole(sent.lastDays, 0, 100, '天数')
   const pictures = ownPictures(ctx, who, sent.symptomPath, limits.diseasePictures)

@@ -1,5 +1,5 @@
-import { Stage, dictionaries, inHerd } from '@contract/codes'
-import type { Skipped } from '@contract/herd'
+import { PigKind, Stage, dictionaries, inHerd } from '@contract/codes'
+import type { Present, Skipped } from '@contract/herd'
 import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
@@ -141,6 +141,41 @@ export const ofSow =
   ) =>
   (sent: Sent, who: Who) =>
     namedSow(ctx, who.farm, sent.pigId, () => work(ctx, who, sent))
+
+const kindWords: Record<number, { unit: string; changed: string }> = {
+  [PigKind.Sow]: { unit: '头', changed: '已离场' },
+  [PigKind.Piglet]: { unit: '窝', changed: '的仔猪已有变动' },
+}
+const penWords = { unit: '栏', changed: '的猪已有变动' }
+
+const SHOWN_TAGS = 3
+/** Sows and litters by their ear tags, others by their pens; of many the first few. */
+export function tagsOf(ctx: Context, farm: number, kind: number, ids: number[]) {
+  const tags = ids.slice(0, SHOWN_TAGS).flatMap(id => {
+    if (kind === PigKind.Sow) return sowNow(ctx, farm, id)?.tag ?? []
+    if (kind === PigKind.Piglet) return litters(ctx, farm, { id })[0]?.tag ?? []
+    const pen = penOf(ctx, farm, id)
+    return pen ? penName(pen.house_name, pen.name) : []
+  })
+  const { unit } = kindWords[kind] ?? penWords
+  return tags.join('、') + (ids.length > SHOWN_TAGS ? `等${ids.length}${unit}` : '')
+}
+
+/**
+ * Others have sold, moved or counted them since a form chose them. It learns how many are there, so that the rest can
+ * stay chosen. `unknown` is said when the farm never had them.
+ */
+export function refuseChanged(
+  ctx: Context,
+  farm: number,
+  kind: number,
+  present: NonNullable<Present['present']>,
+  unknown: string,
+): never {
+  const ids = present.map(({ id }) => id)
+  const tags = tagsOf(ctx, farm, kind, ids)
+  refuse(tags ? `${tags}${(kindWords[kind] ?? penWords).changed}，请核对后再保存` : unknown, { present })
+}
 
 /** So no piglet is ever left without a record. */
 export function mayLeave(ctx: Context, sow: SowNow) {

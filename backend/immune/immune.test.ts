@@ -342,9 +342,13 @@ it.each([
 })
 
 it('an immunisation outside the plan is recorded with its sows or heads', async () => {
-  const { sow, litter, ask, item } = await farm()
+  const { sow, litter, write, ask, item } = await farm()
   const shot = { ...item, operatorName: '', vendorName: '示例厂', immuneDate: '2026-06-10' }
   const sows = [sow('A10'), sow('A9')]
+  const sold = sow('A11')
+  write({ kind: 'sale', day: TODAY, sow_id: sold, stage: Stage.Sold })
+  const withSold = { ...shot, objType: SOWS, objIds: [...sows, sold] }
+  expect(await ask('v1/addUnplannedImmune', withSold)).toBe('A11已离场，请核对后再保存')
   await ask('v1/addUnplannedImmune', { ...shot, objType: SOWS, objIds: sows, objCount: '' })
   await ask('v1/addUnplannedImmune', {
     ...shot,

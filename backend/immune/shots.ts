@@ -4,9 +4,9 @@ import type { Context } from '../core/context'
 import { daysBetween, isDay } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
-import { OTHER_RECORDS, checkDay, whole } from '../herd/checks'
+import { OTHER_RECORDS, checkDay, refuseChanged, tagsOf, whole } from '../herd/checks'
 import { litters } from '../model/litters'
-import { herd, sowNow } from '../model/sows'
+import { herd } from '../model/sows'
 import { mustVaccine } from './vaccines'
 import { WAITING_LITTER, immuneTodos } from './todos'
 
@@ -73,17 +73,6 @@ interface Confirmation {
   objCount: number | null
   otherObjIds: number[]
   shownCount: number | null
-}
-
-const SHOWN_TAGS = 3
-function tagsOf(ctx: Context, farm: number, kind: number, ids: number[]) {
-  const tags = ids.slice(0, SHOWN_TAGS).map(id => {
-    const found = kind === PigKind.Sow ? sowNow(ctx, farm, id) : litters(ctx, farm, { id })[0]
-    return found?.tag ?? ''
-  })
-  return (
-    tags.join('、') + (ids.length > SHOWN_TAGS ? `等${ids.length}${kind === PigKind.Sow ? '头' : '窝'}` : '')
-  )
 }
 
 /** Done or given up: either way what was due is due no more. */
@@ -165,7 +154,10 @@ export function addUnplanned(ctx: Context, who: Who, sent: Unplanned) {
     objects = animals
       .filter(({ id }) => named.has(id))
       .map(({ id, born_on, live }) => ({ id, born_on, heads: live, basis: 0, given: true }))
-    if (!objects.length || objects.length < named.size) refuse('请完善免疫对象')
+    if (!named.size) refuse('请完善免疫对象')
+    const there = new Set(objects.map(({ id }) => id))
+    const gone = [...named].filter(id => !there.has(id)).map(id => ({ id, heads: 0 }))
+    if (gone.length) refuseChanged(ctx, who.farm, kind, gone, '请完善免疫对象')
     given = headsOf(objects)
   } else given = whole(sent.objCount, 1, 999_999)
   if (sent.dose === null || sent.dose <= 0) refuse('请填写正确的剂量')

@@ -11,7 +11,7 @@ import QX_illnessRecord_content from './QX_illnessRecord_content.vue'
 
 vi.mock('@phone/page')
 
-/** The back-end's data by the last words of the address; a text is a refusal. */
+/** The back-end's data by the last words of the address; a text is a refusal, as is what has a `msg`. */
 let answers: Record<string, unknown>
 let asked: { address: string; body?: unknown }[]
 beforeEach(() => {
@@ -22,9 +22,8 @@ beforeEach(() => {
     asked.push({ address: address.split('/v1/')[1], body: body && JSON.parse(String(body)) })
     const data = answers[action]
     if (data === undefined) throw new Error('no network')
-    return new Response(
-      JSON.stringify(typeof data === 'string' ? { result: 0, msg: data } : { result: 1, data }),
-    )
+    const refusal = typeof data === 'string' ? { msg: data } : data && 'msg' in (data as object) && data
+    return new Response(JSON.stringify(refusal ? { result: 0, ...refusal } : { result: 1, data }))
   })
 })
 afterEach(() => void vi.useRealTimers())
@@ -152,6 +151,22 @@ it('says what is missing, and keeps all entries until the record is booked', asy
     { window: 'QX_illnessRecord', popover: 'content' },
     'illnessRecord.addDisSuccUiCb',
   )
+})
+
+it('keeps the pens that are still right when others have changed since they were chosen', async () => {
+  openForm('child')
+  const pens = ['保育1舍1', '保育1舍2', '保育1舍3'].map((disObjName, at) => ({
+    ...{ disObjId: at + 1, disObjName, disObjQty: 5, disObjType: 3 },
+  }))
+  await choose('Ill_disObj', { Ill_pickDisObj: pens })
+  await choose('Ill_symptom', { symptomId: ['101'], symObjCache: { 101: fever } })
+  const present = [
+    { id: 1, heads: 0 },
+    { id: 3, heads: 4 },
+  ]
+  answers = { add: { msg: '保育1舍1栏、保育1舍3栏的猪已有变动，请核对后再保存', present } }
+  await press('保存')
+  await vi.waitFor(() => expect(field('猪对象').value).toBe('保育1舍2/5头\n保育1舍3/4头'))
 })
 
 // ---- The details
