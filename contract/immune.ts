@@ -171,6 +171,8 @@ const confirmation = {
   immuneType: Maybe(Id),
   immuneDate: Text,
   immunePlanDate: Text,
+  /** As the form showed it: by now the plan may ask for another one. */
+  dose: Num,
   expireDate: Maybe(Text),
   comments: TextUpTo(limits.note),
   objType: Maybe(Id),

@@ -32,9 +32,17 @@ export interface CountedTodo extends ImmuneTodo {
 }
 
 /** What each confirmation tells of its to-do. */
-export const confirmationOf = ({ immuneId, immuneDate, expireDate, objType, objCount }: ImmuneTodo) => ({
+export const confirmationOf = ({
+  immuneId,
+  immuneDate,
+  dose,
+  expireDate,
+  objType,
+  objCount,
+}: ImmuneTodo) => ({
   immuneId,
   immunePlanDate: immuneDate,
+  dose,
   expireDate,
   objType,
   shownCount: objCount,

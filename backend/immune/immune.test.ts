@@ -48,6 +48,7 @@ async function farm() {
         immuneId: todo.immuneId,
         immuneDate: back.ctx.today(),
         immunePlanDate: todo.immuneDate,
+        dose: todo.dose,
         expireDate: todo.expireDate,
         comments: '',
         objType: todo.objType,
@@ -218,9 +219,11 @@ describe('pigs in pens', () => {
   it('are counted by head, and keep what they were given when they get a pen of their own', async () => {
     const { batch, planByAge, todos, confirm, ctx, ask } = await farm()
     const { id } = batch('2026-05-10', 40)
-    await planByAge(NURSERY, '35')
+    const { id: immuneId } = await planByAge(NURSERY, '35')
     const [todo] = await todos()
-    expect(todo).toMatchObject({ objCount: 40, immuneDate: '2026-06-14' })
+    expect(todo).toMatchObject({ objCount: 40, immuneDate: '2026-06-14', dose: 2 })
+    // They get what the form shows, though the plan asks for more by now.
+    await ask('v1/updateUnitImmunes', [{ immuneId, date: '', days: '35', dose: '3', validDays: '10' }])
     expect(await confirm(todo, { objCount: 41 })).toContain('现有40头')
     expect(await confirm(todo, { objCount: 37, otherCount: 3, comments: '病猪' })).toBe('done')
 
@@ -229,7 +232,7 @@ describe('pigs in pens', () => {
     copyShots(ctx, id, moved.id)
     expect(await todos()).toEqual([])
     const records = await ask('v1/getImmuneRecList/3')
-    expect(records).toMatchObject([{ objCount: 37, otherCount: 3 }])
+    expect(records).toMatchObject([{ objCount: 37, otherCount: 3, dose: 2 }])
     expect(await ask(`v1/getImmuneRecDetail/${records[0].recId}`)).toMatchObject({
       except: { objCount: 3, comments: '病猪' },
     })

@@ -60,8 +60,11 @@ interface Timing {
   date?: string
 }
 
-function checked(type: number, { dose, validDays, days = null, date = '' }: Timing) {
-  if (dose === null || dose <= 0) refuse('请填写正确的剂量')
+export const checkDose = (dose: number | null) =>
+  dose !== null && dose > 0 ? dose : refuse('请填写正确的剂量')
+
+function checked(type: number, { validDays, days = null, date = '', ...timing }: Timing) {
+  const dose = checkDose(timing.dose)
   const valid = whole(validDays, 0, 999, '天数')
   if (type !== PlanType.Yearly) return { dose, valid, days: whole(days, 0, 999, '天数'), monthDay: null }
   const monthDay = date.slice(5)

@@ -7,6 +7,7 @@ import type { Who } from '../core/sessions'
 import { OTHER_RECORDS, checkDay, refuseChanged, tagsOf, whole } from '../herd/checks'
 import { litters } from '../model/litters'
 import { herd } from '../model/sows'
+import { checkDose } from './plan'
 import { mustVaccine } from './vaccines'
 import { WAITING_LITTER, immuneTodos } from './todos'
 
@@ -67,6 +68,7 @@ interface Confirmation {
   immuneId: number | null
   immuneDate: string
   immunePlanDate: string
+  dose: number | null
   comments: string
   operatorName: string
   objIds: number[]
@@ -116,7 +118,7 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
     kind: item.kind,
     day,
     plan_day: todo.day,
-    dose: item.dose,
+    dose: checkDose(sent.dose ?? item.dose),
     operator: sent.operatorName,
     vendor: '',
     comments: sent.comments,
@@ -160,7 +162,7 @@ export function addUnplanned(ctx: Context, who: Who, sent: Unplanned) {
     if (gone.length) refuseChanged(ctx, who.farm, kind, gone, '请完善免疫对象')
     given = headsOf(objects)
   } else given = whole(sent.objCount, 1, 999_999)
-  if (sent.dose === null || sent.dose <= 0) refuse('请填写正确的剂量')
+  const dose = checkDose(sent.dose)
   const day = checkDay(ctx, sent.immuneDate)
   if (objects.some(({ born_on }) => born_on && day < born_on)) refuse(OTHER_RECORDS)
   const shot = {
@@ -169,7 +171,7 @@ export function addUnplanned(ctx: Context, who: Who, sent: Unplanned) {
     kind,
     day,
     plan_day: null,
-    dose: sent.dose,
+    dose,
     operator: sent.operatorName,
     vendor: sent.vendorName,
     comments: '',

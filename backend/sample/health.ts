@@ -42,6 +42,7 @@ export function immunise(day: Day) {
       immuneId: item.id,
       immuneDate: today,
       immunePlanDate: planned,
+      dose: item.dose,
       comments: spared.length ? '体弱，暂不免疫' : '',
       operatorName: OPERATOR,
       objIds: ids,
