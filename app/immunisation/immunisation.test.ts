@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { PigKind, PlanType } from '@contract/codes'
 import type { ImmuneTodo, PlanItem } from '@contract/immune'
 import { today } from '@/framework/dates'
 import { read, write } from '@/framework/storage'
 import { field, open, phone, press, runHere, said, signInAs, type } from '@/testPage'
 import QX_imImList_content from './pages/QX_imImList_content.vue'
+import QX_imTasklist_content from './pages/QX_imTasklist_content.vue'
 import QX_imTaskDetail_content from './pages/QX_imTaskDetail_content.vue'
 import QX_imTaskDetChild_content from './pages/QX_imTaskDetChild_content.vue'
 import QX_imUnplanned_content from './pages/QX_imUnplanned_content.vue'
@@ -171,7 +172,7 @@ async function openLitters() {
     averageWeight: 1,
   })
   answers['v2/getImmuneObjList'] = { objs: [litter(3, 9, '产房10舍'), litter(1, 10), litter(2, 12)] }
-  openTodo(todo(PigKind.Piglet, 31), 0)
+  openTodo(todo(PigKind.Piglet, 31), today())
   open(QX_imTaskDetChild_content)
   await settled()
   document.querySelector<HTMLElement>('.summary')!.click()
@@ -184,6 +185,27 @@ async function leaveOut(earTag: string, way: number) {
   document.querySelector<HTMLElement>(`[aria-label=${earTag}]`)!.click()
   await settled()
 }
+
+it("tomorrow's to-dos are today's after midnight, though their list and their sows stay open", async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ now: new Date(2026, 5, 9, 22), toFake: ['Date'] })
+  answers.getImmuneTodoList = [todo(PigKind.Sow, 2)]
+  answers['v1/getImmuneObjList'] = { objs: [] }
+  write('immTaskTodo', { datetime: '2026-06-10', fixEventId: -10, qty: 1 })
+  open(QX_imTasklist_content)
+  await settled()
+  expect(latest()[0]).toBe('v1/getImmuneTodoList/1')
+  document.querySelector<HTMLElement>('.card')!.click()
+  open(QX_imTaskDetChild_content)
+  await settled()
+  expect(latest()[1]).toMatchObject({ days: '1' })
+
+  vi.setSystemTime(new Date(2026, 5, 10, 6))
+  for (const [loadAgain] of phone.onOutdated.mock.calls) loadAgain()
+  await settled()
+  expect(sent.at(-2)![0]).toBe('v1/getImmuneTodoList/0')
+  expect(latest()[1]).toMatchObject({ days: '0' })
+})
 
 it('litters are immunised, left out, or kept for another day', async () => {
   await openLitters()
@@ -244,7 +266,7 @@ it.each([
   { spared: '5', role: 'ORG_PIG_VIEW', problem: '抱歉 观察员无此权限' },
 ])('of 120 pigs $spared can be left out: $problem', async ({ spared, left, role, problem }) => {
   if (role) signInAs(role)
-  openTodo(todo(PigKind.Nursery, 120), 0)
+  openTodo(todo(PigKind.Nursery, 120), today())
   open(QX_imTaskDetail_content)
   await press('添加不免疫保育猪')
   await type({ 不免疫保育猪头数: spared })

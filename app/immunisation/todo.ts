@@ -2,6 +2,7 @@
 import { openWindow, publish, run } from '@phone/page'
 import { PigKind } from '@contract/codes'
 import type { ImmuneTodo } from '@contract/immune'
+import { PUB_alterDays, PUB_DateDiff, today } from '@/framework/dates'
 import { ExStorage, read, take, write } from '@/framework/storage'
 
 interface Handed {
@@ -12,10 +13,17 @@ interface Handed {
   objType: string
 }
 const unpack = (handed: Handed | null) =>
-  handed && { todo: JSON.parse(handed.immdetailData) as ImmuneTodo, days: handed.taskDays }
+  handed && {
+    todo: JSON.parse(handed.immdetailData) as ImmuneTodo,
+    day: PUB_alterDays(today(), handed.taskDays),
+  }
 
-export function openTodo(todo: ImmuneTodo, taskDays: number) {
+/** How far off a day of the calendar is. One that went by while its page was open means today. */
+export const daysUntil = (day: string) => Math.max(PUB_DateDiff(day, today(), true), 0)
+
+export function openTodo(todo: ImmuneTodo, day: string) {
   const objType = String(todo.objType)
+  const taskDays = daysUntil(day)
   write('immDetailData', { immdetailData: JSON.stringify(todo), taskDays, objType } satisfies Handed)
   const named = [PigKind.Sow, PigKind.Piglet].some(kind => kind === todo.objType)
   if (named) openWindow('QX_imTaskDetChild')
