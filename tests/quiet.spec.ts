@@ -53,7 +53,19 @@ const walks: Record<string, Walk[]> = {
     ['QX_pig_search', '耳标', SOW, '详情', /D0\d/],
   ],
   pens: [
-    ['QX_houseList', /保育1舍/, '管理', /\d\d(?=头)/, '转育肥', /\d\d(?=头)/, '转出', '调栏', /\d\d(?=头)/],
+    [
+      'QX_houseList',
+      /保育1舍/,
+      '管理',
+      /\d\d(?=头)/,
+      '转育肥',
+      /\d\d(?=头)/,
+      '转出',
+      '调栏',
+      /\d\d(?=头)/,
+      '调整舍栏',
+      /\d\d(?=头)/,
+    ],
     ['QX_houseList', '管理', '转育肥', '转入', '已断奶', SOW],
     ['QX_houseList', '仔猪', /产房1舍/],
     ['QX_infantList', '转保育', SOW],
@@ -68,6 +80,7 @@ const walks: Record<string, Walk[]> = {
     ['QX_imTasklist', /细小病毒/, '细小病毒', FORM],
     ['QX_imVaccine', /细小病毒/],
     ['QX_illnessAdd', '猪对象', SOW],
+    ['QX_illnessAdd', '保育猪', '猪对象', '保育1舍', /\d\d(?=头)/],
   ],
   mall: [
     [
