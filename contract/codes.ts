@@ -33,6 +33,11 @@ export const isEmptyStage = (stage: number) => stage >= Stage.Weaned && stage <=
 /** Sold, dead and culled sows stay on record, but are no part of the herd. */
 export const inHerd = (stage: number) => stage <= Stage.Empty
 
+/** Of a sow in the herd. One that has left has the stage of her leaving in its place. */
+export const Health = { Well: 1, Sick: 2 } as const
+const HEALTH: Record<number, string> = { 1: '健康', 2: '患病' }
+export const healthName = (health: number) => HEALTH[health] ?? stageName(health)
+
 /** With its sow, or weaned and waiting for a pen. */
 export const LitterStage = { Suckling: 110, Waiting: 115 } as const
 export const BatchStage = { Nursery: 120, Fattening: 130 } as const

@@ -224,6 +224,7 @@ export interface PigDetail {
   /** Parity. */
   fetus: number
   estrusReturnTimes: number
+  statusId: number
   statusName: string
   varietiesName: string
   scription: string

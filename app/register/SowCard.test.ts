@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
+import { Stage } from '@contract/codes'
 import type { CardName, ShownSow } from './cardKinds'
 import SowCard from './SowCard.vue'
 
@@ -86,8 +87,12 @@ describe('kinds of cards', () => {
   })
 
   it('show sows without a next event for what they are', () => {
-    expect(draw({ nextEvent: null, statusName: '出售' }).text()).toBe('出售耳标号:M<i>7离场')
+    expect(draw({ nextEvent: null, statusId: Stage.Sold, statusName: '出售' }).text()).toBe(
+      '出售耳标号:M<i>7离场',
+    )
     expect(draw({ nextEvent: null }).text()).toBe('耳标号:M<i>7异常')
-    expect(draw({ nextEvent: null, statusName: '出售' }, 'immuneSelect').text('.days')).toBe('58天')
+    expect(
+      draw({ nextEvent: null, statusId: Stage.Sold, statusName: '出售' }, 'immuneSelect').text('.days'),
+    ).toBe('58天')
   })
 })

@@ -1,3 +1,4 @@
+import { Health, inHerd } from '@contract/codes'
 import type { PigListItem } from '@contract/herd'
 import { ExSystem, PUB_getToDoMsgByfixEventId, PUB_getToDoNameBymiles } from '@/framework/codes'
 import { sowWords, type Words } from '@/parts/timeline'
@@ -31,6 +32,8 @@ const awaits = (entered: string) => (sow: ShownSow) => sowWords(eventOf(sow), en
 const isOverdue = ({ nextEvent }: ShownSow) =>
   Boolean(nextEvent && nextEvent.beginDays < 0 && nextEvent.endDays < 0)
 
+const isUnwell = ({ statusId }: ShownSow) => Number(statusId) !== Health.Well
+
 /** Ear tags are corrected below the card. */
 const tags = {
   timeline: awaits('已进入'),
@@ -40,7 +43,7 @@ const tags = {
 
 const immune = {
   ticks: 'card',
-  unhealthy: sow => sow.statusName !== '健康',
+  unhealthy: isUnwell,
   hiddenReminders: 0,
 } as const satisfies CardKind
 
@@ -50,7 +53,7 @@ export const cardKinds = {
     ticks: 'stage',
     circle: true,
     timeline: awaits('已进入'),
-    unhealthy: sow => Number(sow.statusId) !== 1,
+    unhealthy: isUnwell,
     button: nextStep,
     hiddenReminders: 1,
   },
@@ -80,6 +83,5 @@ export const cardKinds = {
 } satisfies Record<string, CardKind>
 export type CardName = keyof typeof cardKinds
 
-/** How a sow without a next event has left the herd. */
-export const hasLeft = ({ nextEvent, statusName = '' }: ShownSow) =>
-  !nextEvent && ['死亡', '淘汰', '出售'].includes(statusName)
+/** `statusName` tells how. */
+export const hasLeft = ({ nextEvent, statusId = 0 }: ShownSow) => !nextEvent && !inHerd(Number(statusId))

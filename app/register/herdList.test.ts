@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { Stage } from '@contract/codes'
 import type { PigListItem } from '@contract/herd'
 import { read, write } from '@/framework/storage'
 import { open, phone, runHere } from '@/testPage'
@@ -96,7 +97,9 @@ describe('a form that needs a sow', () => {
     const picked = vi.fn()
     useSowPicker('onSelectPigItemTag_Leave', picked).pick({})
     openList()
-    ;(await request(1)).give(answer([sow(3, { nextEvent: null, statusName: '淘汰' })]))
+    ;(await request(1)).give(
+      answer([sow(3, { nextEvent: null, statusId: Stage.Culled, statusName: '淘汰' })]),
+    )
     await shown('耳标号:M3')
     tap('article')
     expect(picked).not.toHaveBeenCalled()
@@ -178,7 +181,9 @@ it('ticks stay when the list loads again by itself, but for sows that have left 
   for (const column of document.querySelectorAll<HTMLElement>('.column')) column.click()
   expect(chosenSows()).toHaveLength(4)
   phone.onOutdated.mock.lastCall![0]()
-  ;(await request(2)).give(answer([sow(5), sow(3), sow(6, { nextEvent: null, statusName: '淘汰' })]))
+  ;(await request(2)).give(
+    answer([sow(5), sow(3), sow(6, { nextEvent: null, statusId: Stage.Culled, statusName: '淘汰' })]),
+  )
   await shown('耳标:M5', '耳标:M3', '耳标号:M6')
   await vi.waitFor(() => expect(chosenSows()).toMatchObject([{ pigId: 3 }, { pigId: 5 }]))
 })

@@ -1,4 +1,5 @@
 /** Overdue sows as the to-dos that the action pop-up and the confirm window work on. */
+import { Health } from '@contract/codes'
 import type { Reply } from '@contract/action'
 import type { ListPig_v2, OverduePig, PigListItem } from '@contract/herd'
 import { PUB_getfixeventIdByabnormal } from '@/framework/codes'
@@ -58,7 +59,7 @@ const cardOf = (pig: OverduePig): PigListItem => ({
   days: pig.cycleDay,
   bornDay: pig.bornDay,
   buildingMsg: pig.locationDec,
-  statusId: 1,
+  statusId: Health.Well,
   statusName: '',
   isEnable: 1,
   nextEvent: null,

@@ -1,9 +1,8 @@
-import { Stage, breeds, dictionaries } from '@contract/codes'
+import { Health, Stage, breeds, dictionaries, healthName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import type { Service } from '../core/server'
 import { houses } from './houses'
-import { healthNames } from './sowList'
 
 // The app widens these to "1,2" and "6,7,8,9", and never merges equal entries: one for gilts, one for empty sows.
 const stages = [
@@ -12,7 +11,7 @@ const stages = [
   { id: Stage.Lactating, name: '哺乳' },
   { id: Stage.Weaned, name: '空怀' },
 ]
-const states = Object.entries(healthNames).map(([id, statusName]) => ({ id: Number(id), statusName }))
+const states = Object.values(Health).map(id => ({ id, statusName: healthName(id) }))
 
 const houseChoices = (ctx: Context, farm: number) =>
   houses(ctx, farm).map(({ id, name, type }) => ({ id, desc: name, locType: type }))

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { Check, Due, Stage, breeds, inHerd, overdueNames, stageName } from '@contract/codes'
+import { Check, Due, Stage, breeds, healthName, inHerd, overdueNames, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { PigDetail, PigListItem } from '@contract/herd'
 import type { Context } from '../core/context'
@@ -10,13 +10,7 @@ import type { Service } from '../core/server'
 import { plainTag } from './checks'
 import { cycleDays, reminders, sowDuties, speaksOf } from '../model/duties'
 import { litters } from '../model/litters'
-import { everySow, herd, sowCounts, sowNow, type SowNow } from '../model/sows'
-
-const Health = { Well: 1, Sick: 2 } as const
-export const healthNames: Record<number, string> = { [Health.Well]: '健康', [Health.Sick]: '患病' }
-/** The stage of a departed sow takes the place of her health. */
-const healthOf = (sow: SowNow) => (inHerd(sow.stage) ? (sow.sick ? Health.Sick : Health.Well) : sow.stage)
-const healthName = (sow: SowNow) => healthNames[healthOf(sow)] ?? stageName(sow.stage)
+import { everySow, healthOf, herd, sowCounts, sowNow, type SowNow } from '../model/sows'
 
 type Criteria = Omit<
   Taken<typeof asked.ListPig_v2>,
@@ -84,7 +78,7 @@ function cards(ctx: Context, farm: number, sows: readonly SowNow[]): PigListItem
       bornDay: sow.born_on ? daysBetween(sow.born_on, today) : null,
       buildingMsg: sow.house_name,
       statusId: healthOf(sow),
-      statusName: healthName(sow),
+      statusName: healthName(healthOf(sow)),
       isEnable: next ? 1 : 0,
       nextEvent: next && {
         fixEventId: next.kind,
@@ -121,7 +115,8 @@ function detail(ctx: Context, farm: number, id: number | null): PigDetail {
     eartag2: sow.tag2,
     fetus: sow.parity,
     estrusReturnTimes: sow.returns,
-    statusName: healthName(sow),
+    statusId: healthOf(sow),
+    statusName: healthName(healthOf(sow)),
     varietiesName: breeds.find(breed => breed.id === sow.breed)?.varName ?? '',
     scription: '--',
     milestoneName: stageName(sow.stage),

@@ -1,4 +1,4 @@
-import { Due, stageName } from '@contract/codes'
+import { Due, healthName, stageName } from '@contract/codes'
 import * as asked from '@contract/home'
 import type { CalendarDay, SubfieldRec, TodoBatchRow, TodoPigRow } from '@contract/home'
 import type { Context } from '../core/context'
@@ -20,6 +20,7 @@ import {
   type Duty,
 } from '../model/duties'
 import { litters, meanBirthWeight, type LitterNow } from '../model/litters'
+import { healthOf } from '../model/sows'
 
 const circles = [Due.BreedAgain, Due.Farrow, Due.Wean, Due.House, Due.EndNursery, Due.Sell] as const
 
@@ -114,7 +115,7 @@ function todoItems(ctx: Context, farm: number, kind: number | null, day: string)
               endDate: end,
               todoitemId: duty.todoId,
               fixEventId: isCheck ? Due.CheckPregnancy : duty.kind,
-              status: sow.sick ? '患病' : '健康',
+              status: healthName(healthOf(sow)),
               infantCurrentNumber: suckling.get(sow.id) ?? '',
               abnormalFlag: duty.overdue || '',
             },

@@ -1,4 +1,4 @@
-import { PigKind, PlanType, stageName } from '@contract/codes'
+import { PigKind, PlanType, healthName, stageName } from '@contract/codes'
 import * as asked from '@contract/immune'
 import type { DueLitter, DueSow } from '@contract/immune'
 import { firstVaccines } from '../account/newfarm'
@@ -7,7 +7,7 @@ import { daysBetween } from '../core/dates'
 import type { Service } from '../core/server'
 import { cycleDays, sowDuties } from '../model/duties'
 import { litters, meanBirthWeight } from '../model/litters'
-import { herd } from '../model/sows'
+import { healthOf, herd } from '../model/sows'
 import { addPlanItem, changePlan, plan, planItem, removePlanItem, stopPlanItem } from './plan'
 import { addUnplanned, confirmTodo, immuneRecord, immuneRecords, totalDose } from './shots'
 import { immuneTodos } from './todos'
@@ -125,8 +125,8 @@ function dueSows(ctx: Context, farm: number, due: Set<number>): DueSow[] {
       milestoneName: stageName(sow.stage),
       cycleId: sow.stage,
       cycleName: `${stageName(sow.stage)}期`,
-      statusId: sow.sick ? 2 : 1,
-      statusName: sow.sick ? '患病' : '健康',
+      statusId: healthOf(sow),
+      statusName: healthName(healthOf(sow)),
       isEnabled: 1,
       nextEventId: nextDuty(sow).kind,
       buildingMsg: sow.house_name,

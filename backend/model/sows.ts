@@ -1,4 +1,4 @@
-import { Check, Stage, inHerd } from '@contract/codes'
+import { Check, Health, Stage, inHerd } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
@@ -108,6 +108,9 @@ export function sowCounts(ctx: Context, farm: number) {
     empty: byStage.slice(Stage.Weaned).reduce((sum, count) => sum + count, 0),
   }
 }
+
+export const healthOf = ({ stage, sick }: SowNow) =>
+  inHerd(stage) ? (sick ? Health.Sick : Health.Well) : stage
 
 /** A sow of the farm, also a departed one. */
 export const sowNow = (ctx: Context, farm: number, id: number | null): SowNow | undefined =>
