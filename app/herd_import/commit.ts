@@ -18,7 +18,10 @@ interface Sending {
 export type Failure = Omit<GuideFailure, 'index'> & { index?: number }
 /** An empty list may also come as an empty text or not at all. */
 export type Failures = Failure[] | string | null
-type Answer = AnyReply & { data?: Partial<Record<'failPig' | 'failInfant' | 'failobj', Failures>> | null }
+type Answer = AnyReply & {
+  repeated?: true
+  data?: Partial<Record<'failPig' | 'failInfant' | 'failobj', Failures>> | null
+}
 
 export const listOf = (failures: Failures = []): Failure[] =>
   (typeof failures === 'string' ? JSON.parse(failures || '[]') : failures) ?? []
@@ -71,6 +74,9 @@ function unheard({ name }: Part) {
 }
 const remember = ({ name }: Part, sending?: Sending) =>
   void ifRoom(() => write('unheardImport', { ...allUnheard(), [name]: sending }))
+
+/** A request that follows its like sooner is dropped. */
+const aMoment = () => new Promise(resolve => setTimeout(resolve, REPEAT_MS + 1))
 
 /** Null without an answer; a repeated request is dropped and gets none either. */
 const answerTo = (part: Part, sending: Sending) =>
@@ -148,26 +154,33 @@ export async function hearOut(part: Part): Promise<Outcome | null> {
 
 /** Null when there is nothing to send. */
 export async function commit(part: Part, sowType: string, shown: Entry[]): Promise<Outcome | null> {
-  let entries = shown.map(entry => plain(upToDate(entry)))
+  const entries = shown.map(entry => plain(upToDate(entry)))
   const earlier = unheard(part)
-  let before: Outcome | null = null
-  if (earlier && JSON.stringify([earlier.sowType, earlier.entries]) !== JSON.stringify([sowType, entries])) {
-    before = await hearOut(part)
-    if (before) {
-      if (before.came !== 'accepted') return before
-      const left = part.keys.flatMap(key => readDraft(key)).filter(({ failMsg }) => !failMsg)
-      const texts = new Set(left.map(textOf))
-      entries = entries.filter(entry => texts.has(textOf(entry)))
-    }
-    if (entries.length) await new Promise(resolve => setTimeout(resolve, REPEAT_MS + 1))
+  const isOther =
+    earlier && JSON.stringify([earlier.sowType, earlier.entries]) !== JSON.stringify([sowType, entries])
+  if (isOther) {
+    const before = await hearOut(part)
+    if (before) return before.came === 'accepted' ? sendRest(before) : before
+    await aMoment()
   }
-  if (!entries.length) return before
+  if (!entries.length) return null
 
-  const sending = { number: unheard(part)?.number ?? newNumber(), sowType, entries }
+  const sending = { number: earlier?.number ?? newNumber(), sowType, entries }
   remember(part, sending)
   const text = await answerTo(part, sending)
   if (!text) return ended('unanswered')
   if (command.IsSuccess(text) !== 1) return ended('refused')
-  const now = accept(part, sending, text)
-  return { came: 'accepted', ...together(before ? [before, now] : [now]) }
+  // The earlier ones were still under way, and have come first.
+  if (isOther && answerIn(text).repeated) return sendRest(accept(part, earlier, text))
+  return accept(part, sending, text)
+
+  async function sendRest(before: Outcome) {
+    const left = part.keys.flatMap(key => readDraft(key)).filter(({ failMsg }) => !failMsg)
+    const texts = new Set(left.map(textOf))
+    const rest = entries.filter(entry => texts.has(textOf(entry)))
+    if (!rest.length) return before
+    await aMoment()
+    const now = await commit(part, sowType, rest)
+    return now?.came === 'accepted' ? { ...now, ...together([before, now]) } : now
+  }
 }

@@ -173,27 +173,39 @@ it('a corrected litter has no more live piglets than were born', async () => {
 function farm({ taken = [] as string[], tell = (refused: object[]): unknown => refused } = {}) {
   const answers = new Map<string, string>()
   const booked: string[] = []
-  const line = { isCut: false }
-  vi.stubGlobal(
-    'fetch',
-    async (_address: string, { headers, body }: { headers: { requestNumber: string }; body: string }) => {
-      const { sowList, batchPigs } = JSON.parse(body)
-      const names: string[] = (sowList ?? batchPigs).map(
-        (one: GuideSow & GuidePen) => one.earTag ?? one.colName,
-      )
-      const refused = names.flatMap((name, index) =>
-        taken.includes(name) ? [{ index, failEarTag: name, failMsg: '耳标号已存在' }] : [],
-      )
-      const data = sowList ? { failPig: tell(refused), failInfant: [] } : { failobj: tell(refused) }
-      if (!answers.has(headers.requestNumber)) {
-        if (!names.length) return new Response(JSON.stringify({ result: 0, msg: '没有要添加的栏' }))
-        answers.set(headers.requestNumber, JSON.stringify({ result: 1, data }))
-        booked.push(...names.filter(name => !taken.includes(name)))
-      }
-      if (line.isCut) throw new Error('cut')
-      return new Response(answers.get(headers.requestNumber))
-    },
-  )
+  const line = { isCut: false, hangs: false }
+  type Request = { headers: { requestNumber: string }; body: string }
+  let late: Request | undefined
+  const answer = async (_address: string, request: Request): Promise<Response> => {
+    const { headers, body } = request
+    const { sowList, batchPigs } = JSON.parse(body)
+    if (line.hangs) {
+      late = request
+      throw new Error('no answer')
+    }
+    const names: string[] = (sowList ?? batchPigs).map(
+      (one: GuideSow & GuidePen) => one.earTag ?? one.colName,
+    )
+    const refused = names.flatMap((name, index) =>
+      taken.includes(name) ? [{ index, failEarTag: name, failMsg: '耳标号已存在' }] : [],
+    )
+    const data = sowList ? { failPig: tell(refused), failInfant: [] } : { failobj: tell(refused) }
+    // The one that hung arrives just before the next.
+    if (names.length && late) {
+      const first = late
+      late = undefined
+      await answer('', first)
+    }
+    const repeated = answers.has(headers.requestNumber)
+    if (!repeated) {
+      if (!names.length) return new Response(JSON.stringify({ result: 0, msg: '没有要添加的栏' }))
+      answers.set(headers.requestNumber, JSON.stringify({ result: 1, data }))
+      booked.push(...names.filter(name => !taken.includes(name)))
+    }
+    if (line.isCut) throw new Error('cut')
+    return new Response(JSON.stringify({ ...JSON.parse(answers.get(headers.requestNumber)!), repeated }))
+  }
+  vi.stubGlobal('fetch', answer)
   return { booked, line }
 }
 
@@ -285,6 +297,20 @@ it('nobody types a herd in anew before it is known what became of the one sent l
   await press('基本数据录入')
   await vi.waitFor(() => expect(phone.openWindow.mock.calls).toEqual([['addSucc']]))
   expect(hasUnsent()).toBe(false)
+})
+
+it('a sow that was added while the others were still under way is sent after them', async () => {
+  const { booked, line } = farm()
+  const send = () => commit(sows, '1', readDraft('sowPigData'))
+  write('sowPigData', [gilt('A1'), gilt('A2')])
+  line.hangs = true
+  expect(await send()).toMatchObject({ came: 'unanswered' })
+  line.hangs = false
+  write('sowPigData', [gilt('A1'), gilt('A2'), gilt('A3')])
+  await new Promise(resolve => setTimeout(resolve, 1001))
+  expect(await send()).toMatchObject({ came: 'accepted', count: 3 })
+  expect(booked).toEqual(['A1', 'A2', 'A3'])
+  expect(tags()).toEqual([])
 })
 
 it('pens whose answer was lost are booked once, also when their list was entered anew', async () => {
