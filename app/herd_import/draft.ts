@@ -1,5 +1,6 @@
 /** The herd as it is typed in. It stays on the phone, also while the app is closed, until the farm has taken it. */
-import { currentFarm, ExStorage, read, write } from '@/framework/storage'
+import { toast } from '@phone/page'
+import { currentFarm, ExStorage, ifRoom, read, write } from '@/framework/storage'
 import {
   isBegun,
   isComplete,
@@ -14,9 +15,15 @@ import {
 const DRAFTS = ['sowPigData', 'childCareData', 'fattenData'] as const
 
 export const readDraft = <E extends Entry = Entry>(key: DraftKey) => (read<E[]>(key) ?? []).map(upToDate)
+/** False without room for it, and the user has been told. */
 export function keepDraft(key: DraftKey, entries: Entry[]) {
-  if (entries.length) write(key, entries)
-  else ExStorage.Remove(key)
+  const isKept = ifRoom(() => {
+    if (entries.length) write(key, entries)
+    else ExStorage.Remove(key)
+    return true
+  })
+  if (!isKept) toast('手机存储已满，没有保存，请注销后重新登录')
+  return Boolean(isKept)
 }
 /** What was sent without an answer stays known, as the same herd may be entered anew. */
 const OF_ONE_FARM = [...DRAFTS, 'isRest', 'sowKindType', 'unheardImport'] as const

@@ -139,11 +139,22 @@ it('pens are asked for one after the other, and a first 0 says nothing', async (
   ])
 })
 
-it('a figure is kept before the page is left, whichever way', async () => {
-  write('sowPigData', [sow('A2', 3)])
+it('a figure is kept before the page is left, whichever way, or it is said that there is no room', async () => {
+  write('sowPigData', [sow('A2', 3), sow('A3', 3)])
   open(sow_bornnew)
   await keys('4', '0')
-  expect(read('sowPigData')).toMatchObject([{ stateDays: '40', stateDate: minusDate(today(), 40) }])
+  expect(read('sowPigData')).toMatchObject([{ stateDays: '40', stateDate: minusDate(today(), 40) }, {}])
+  const store = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new Error('full')
+  })
+  await keys('下一项', '3')
+  expect(said()).toContain('没有保存')
+  await keys('下一条')
+  expect(document.body.textContent).toContain('耳标:A2')
+  store.mockRestore()
+  await keys('下一条')
+  expect(document.body.textContent).toContain('耳标:A3')
+  expect(read('sowPigData')).toMatchObject([{ birthTimes: '3' }, {}])
 })
 
 it('pens that were typed in stay when their number is asked for once more', async () => {
