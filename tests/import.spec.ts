@@ -6,6 +6,28 @@ async function openImport(phone: Phone) {
   return phone.on('addpig')
 }
 
+/** The breed, and tags in a row for so many sows of each stage. */
+async function setUpSows(phone: Phone, prefix: string, first: string, heads: Record<string, number>) {
+  const setUp = phone.on('sowpig')
+  await setUp.getByText('选择种类').click()
+  await setUp.getByText('大白猪').click()
+  await setUp.getByText('输入头数').click()
+  const total = Object.values(heads).reduce((sum, count) => sum + count)
+  await setUp.getByLabel('总头数').fill(String(total))
+  await setUp.getByLabel('耳标开始序号').fill(first)
+  await setUp.getByLabel('耳标前缀').fill(prefix)
+  await setUp.getByRole('button', { name: '确定' }).click()
+  for (const [stage, count] of Object.entries(heads)) {
+    await setUp.getByText(`请选择本次录入${stage}母猪头数`).click()
+    const free = setUp.locator('.tags button[aria-pressed="false"]')
+    await free.first().click()
+    await free.evaluateAll((tags, more) => {
+      for (const tag of tags.slice(0, more)) (tag as HTMLElement).click()
+    }, count - 1)
+    await setUp.getByRole('button', { name: '确定' }).click()
+  }
+}
+
 /** Presses the keys of a page one after the other, faster than a thumb. */
 const press = (phone: Phone, window: string, ...keys: string[]) =>
   phone
@@ -31,34 +53,8 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
   const start = await openImport(phone)
   await start.getByRole('button', { name: '基本数据录入' }).click()
 
-  const setUp = phone.on('sowpig')
-  await setUp.getByText('选择种类').click()
-  await setUp.getByText('大白猪').click()
-  await setUp.getByText('输入头数').click()
-  await setUp.getByLabel('总头数').fill('60')
-  await setUp.getByLabel('耳标开始序号').fill('00')
-  await setUp.getByLabel('耳标前缀').fill('Z')
-  await setUp.getByRole('button', { name: '确定' }).click()
-  for (const [question, from, to] of [
-    ['引种后备', 0, 15],
-    ['妊娠', 15, 30],
-    ['哺乳', 30, 45],
-    ['空怀', 45, 60],
-  ] as const) {
-    await setUp.getByText(`请选择本次录入${question}母猪头数`).click()
-    await setUp.getByText(`Z${from}`.replace(/^Z(\d)$/, 'Z0$1'), { exact: true }).click()
-    await setUp
-      .locator('.tags')
-      .last()
-      .evaluate((tags, heads) => {
-        for (const tag of [...tags.querySelectorAll('button')]
-          .filter(one => one.ariaPressed === 'false')
-          .slice(0, heads - 1))
-          tag.click()
-      }, to - from)
-    await setUp.getByRole('button', { name: '确定' }).click()
-  }
-  await setUp.getByRole('button', { name: '下一步' }).click()
+  await setUpSows(phone, 'Z', '00', { 引种后备: 15, 妊娠: 15, 哺乳: 15, 空怀: 15 })
+  await phone.on('sowpig').getByRole('button', { name: '下一步' }).click()
 
   await expect(phone.on('sow_reservenew').getByText('正在录入第1头')).toBeVisible()
   for (let sow = 1; sow < 15; sow++) await press(phone, 'sow_reservenew', '9', '0', '下一条')
@@ -138,6 +134,73 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
   await expect(phone.on('addSucc').getByText('恭喜，您的猪只已添加成功。')).toBeVisible()
   await phone.on('addSucc').getByRole('button', { name: '完成并返回主界面' }).click()
   await expect(phone.on('QX_index_main').getByText('首页').first()).toBeVisible()
+})
+
+test('who can not complete two sows goes on to the pens, and finds the sows another day', async ({
+  phone,
+}) => {
+  const begin = async () => (await openImport(phone)).getByRole('button', { name: '基本数据录入' }).click()
+  const closeApp = async () => {
+    await phone.enter()
+    await phone.on('QX_index_main/QX_index_content').getByText('总母猪数').waitFor()
+  }
+  const [entry, preview, result] = ['sow_bornnew', 'datacommit', 'addSucc'].map(phone.on)
+  const send = preview.getByRole('button', { name: '提交' })
+  await phone.signIn('13800000001')
+  await begin()
+  await setUpSows(phone, 'U', '1', { 妊娠: 4 })
+  await closeApp()
+  await begin()
+  await phone.press('确定')
+  await expect(phone.on('sowpig').getByText('耳(4头): U1、U2、U3、U4')).toBeVisible()
+  await phone.on('sowpig').getByRole('button', { name: '下一步' }).click()
+
+  const figures = [...'40', '下一项', '3']
+  await expect(entry.getByText('耳标:U1')).toBeVisible()
+  await press(phone, 'sow_bornnew', ...figures, '下一条', ...'50')
+  await entry.getByRole('button', { name: '跳过' }).click()
+  await expect(entry.getByText('耳标:U3')).toBeVisible()
+  await press(phone, 'sow_bornnew', ...figures, '下一条')
+  await entry.getByRole('button', { name: '跳过' }).click()
+  await expect(phone.toast('还有母猪数据不完整')).toBeVisible()
+
+  const pens = phone.on('childcarePig')
+  await pens.getByLabel('栏数').fill('1')
+  await phone.page.goBack()
+  await expect(entry.getByText('耳标:U4')).toBeVisible()
+  await phone.leave('sow_bornnew')
+  await phone.on('sowpig').getByRole('button', { name: '跳过步骤' }).click()
+  await pens.getByLabel('栏数').fill('1')
+  await pens.getByRole('button', { name: '下一步' }).click()
+  await expect(phone.on('childcaretwoPig').getByText('保育1栏')).toBeVisible()
+  await press(phone, 'childcaretwoPig', ...'15', '下一项', ...'40', '下一项', ...'12', '下一步')
+  await phone.leave('fattenPig')
+  await phone.leave('childcaretwoPig')
+  await pens.getByRole('button', { name: '跳过步骤' }).click()
+  await phone.on('fattenPig').getByRole('button', { name: '完成' }).click()
+
+  await expect(preview.getByText('共录入2头')).toBeVisible()
+  await expect(preview.getByText('共录入1栏')).toBeVisible()
+  await expect(preview.getByText('还有2头妊娠母猪没有填写完整')).toBeVisible()
+  await send.click()
+  await expect(result.getByText('还有未提交的数据')).toBeVisible()
+
+  await closeApp()
+  await begin()
+  await phone.press('重新录入')
+  await expect(phone.page.getByText('已录入的2头母猪将被删除')).toBeVisible()
+  await phone.press('取消')
+  await phone.on('addpig').getByRole('button', { name: '基本数据录入' }).click()
+  await phone.press('确定')
+  await preview.getByText('继续录入').click()
+  await expect(entry.getByText('耳标:U2')).toBeVisible()
+  await expect(entry.locator('.cell').first()).toContainText('50')
+  await press(phone, 'sow_bornnew', '下一项', '4', '下一条', ...figures)
+  await phone.leave('sow_bornnew')
+  await expect(preview.getByText('共录入2头')).toBeVisible()
+  await send.click()
+  await expect(result.getByText('恭喜，您的猪只已添加成功。')).toBeVisible()
+  await expect(result.getByText('还有未提交的数据')).toBeHidden()
 })
 
 test('an observer is told that she may not, and loses nothing', async ({ phone }) => {

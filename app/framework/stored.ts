@@ -203,8 +203,8 @@ export const keys = {
   // Import of a herd: drafts stay until they are sent, whoever uses the phone meanwhile
   draftFarms: phone(), // whose drafts these are, and those of other farms
   unheardImport: phone(), // what was sent without an answer
-  isRest: phone(), // a part of the herd was sent already
   sowPigData: phone(),
+  sowSetUp: phone(), // the breed, while tags are still being given to stages
   sowKindType: phone(),
   childCareData: phone(),
   fattenData: phone(),

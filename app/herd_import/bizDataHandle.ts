@@ -30,14 +30,15 @@ const ASKING = [
 ]
 
 function gatherSows(stages: number[]): Gathered['sowData'] {
-  if (!ExStorage.Get('sowPigData')) return null
+  const given = readDraft<GuideSow>('sowPigData').filter(({ sowType }) => sowType)
+  if (!given.length) return null
   const sowType = ExStorage.Get('sowKindType')
   if (!sowType) {
     toast('获取母猪类型错误')
     return null
   }
   const chosen = sowKinds.filter(({ code }) => stages.includes(code))
-  const sowList = readDraft<GuideSow>('sowPigData').filter(sow => chosen.some(kind => isOf(kind)(sow)))
+  const sowList = given.filter(sow => chosen.some(kind => isOf(kind)(sow)))
   return { sowType, sowCount: sowList.length, sowList }
 }
 
@@ -69,9 +70,10 @@ export const bizDataHandle = {
   },
 
   /** False while something is left to be sent again from the preview. */
-  async commit(sowType: string, shown: Entry[]) {
+  async commit(shown: Entry[]) {
     const [ofPens, ofSows] = [shown.filter(isPen), shown.filter(entry => !isPen(entry))]
-    return end(await Promise.all([commit(sows, sowType, ofSows), commit(pens, '', ofPens)])) === 'shown'
+    const breed = ExStorage.Get('sowKindType')
+    return end(await Promise.all([commit(sows, breed, ofSows), commit(pens, '', ofPens)])) === 'shown'
   },
 
   /** Entries whose answer was lost may have been booked, and would be typed in once more. */

@@ -3,7 +3,7 @@ import type { GuideFailure } from '@contract/herd'
 import { newNumber } from '@phone/http'
 import { inform } from '@/framework/messages'
 import { parsed, type AnswerText, type AnyReply } from '@/framework/requests'
-import { ExStorage, ifRoom, read, write } from '@/framework/storage'
+import { ifRoom, read, write } from '@/framework/storage'
 import { answerIn, command, NetWOrk, REPEAT_MS } from './command'
 import { keepDraft, readDraft } from './draft'
 import { isPen, upToDate, type DraftKey, type Entry } from './kinds'
@@ -122,7 +122,6 @@ function settle({ keys }: Part, sent: Entry[], failures: Failure[]) {
       key,
       entries.filter(entry => !taken.has(entry)),
     )
-  ExStorage.Set('isRest', 'yes')
   if (changed.length) void inform(`${changed.join('、')}已按上次提交的内容录入，后来的修改没有录入`)
 }
 

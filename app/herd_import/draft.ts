@@ -1,16 +1,7 @@
 /** The herd as it is typed in. It stays on the phone, also while the app is closed, until the farm has taken it. */
-import { toast } from '@phone/page'
+import { confirm, toast } from '@phone/page'
 import { currentFarm, ExStorage, ifRoom, read, write } from '@/framework/storage'
-import {
-  isBegun,
-  isComplete,
-  kinds,
-  sowKinds,
-  upToDate,
-  type DraftKey,
-  type Entry,
-  type GuideSow,
-} from './kinds'
+import { isOf, isPen, kinds, upToDate, type DraftKey, type Entry, type GuideSow } from './kinds'
 
 const DRAFTS = ['sowPigData', 'childCareData', 'fattenData'] as const
 
@@ -26,13 +17,22 @@ export function keepDraft(key: DraftKey, entries: Entry[]) {
   return Boolean(isKept)
 }
 /** What was sent without an answer stays known, as the same herd may be entered anew. */
-const OF_ONE_FARM = [...DRAFTS, 'isRest', 'sowKindType', 'unheardImport'] as const
-export const removeDrafts = () => ExStorage.Remove(...DRAFTS, 'isRest')
+const OF_ONE_FARM = [...DRAFTS, 'sowSetUp', 'sowKindType', 'unheardImport'] as const
+export const removeDrafts = () => ExStorage.Remove(...DRAFTS, 'sowSetUp')
 
-/** A herd is offered again once an entry is complete, and what is left of one sent in part as far as it was typed in. */
-export function hasUnsent() {
-  const isOffered = ExStorage.Get('isRest') ? isBegun : isComplete
-  return kinds.some(kind => readDraft(kind.key).some(isOffered(kind)))
+/** Tags that were given to no stage are left over, once the set-up is done. */
+export const unsent = () =>
+  DRAFTS.flatMap(key => readDraft(key)).filter(
+    entry => ExStorage.Get('sowSetUp') || kinds.some(kind => isOf(kind)(entry)),
+  )
+
+/** Nothing that was typed in goes without a question. */
+export async function mayRemove(entries: Entry[]) {
+  if (!entries.length) return true
+  const pens = entries.filter(isPen).length
+  const sows = entries.length - pens
+  const gone = [...(sows ? [`${sows}头母猪`] : []), ...(pens ? [`${pens}栏猪`] : [])].join('和')
+  return (await confirm('提示', `已录入的${gone}将被删除，确定吗？`, ['删除', '取消'])) === 0
 }
 
 /** Several farms may be looked after on one phone. Each finds the drafts of its own herd. */
@@ -51,9 +51,4 @@ export function takeOutDrafts() {
 
 export const sowComm = {
   isContainMilstone: (stage: number, sows: GuideSow[]) => sows.some(({ sowType }) => sowType === stage),
-}
-/** The page that asks next: that of the first stage with sows after the given one, then the pens. */
-export function pageAfter(sows: GuideSow[], stage = 0) {
-  const next = sowKinds.find(({ code }) => code > stage && sowComm.isContainMilstone(code, sows))
-  return next?.window ?? 'childcarePig'
 }

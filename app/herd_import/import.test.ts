@@ -5,15 +5,17 @@ import { minusDate, today } from '@/framework/dates'
 import { ExStorage, forget, keepFarm, read, write } from '@/framework/storage'
 import { field, open, phone, press, said, type } from '@/testPage'
 import { commit, pens, sows } from './commit'
-import { hasUnsent, readDraft, removeDrafts, takeOutDrafts } from './draft'
+import { readDraft, removeDrafts, takeOutDrafts, unsent } from './draft'
 import Keyboard from './Keyboard.vue'
 import { upToDate, type GuidePen, type GuideSow } from './kinds'
 import addpig from './pages/AddPigs/addpig.vue'
 import sow_bornnew from './pages/AddPigs/sow_bornnew.vue'
 import sow_feedingnew from './pages/AddPigs/sow_feedingnew.vue'
 import sow_feedingdetails from './pages/AddPigs/sow_feedingdetails.vue'
+import childcarePig from './pages/AddPigs/childcarePig.vue'
 import childcaretwoPig from './pages/AddPigs/childcaretwoPig.vue'
 import datacommit from './pages/AddPigs/datacommit.vue'
+import sowpig from './pages/AddPigs/sowpig.vue'
 import { makeTags } from './tags'
 
 vi.mock('@phone/page')
@@ -63,15 +65,14 @@ it.each([
   expect(said()).toBe(says)
 })
 
-it('only a sow with all figures of her own stage is offered again', () => {
-  const offered = (...entries: GuideSow[]) => {
-    write('sowPigData', entries)
-    return hasUnsent()
-  }
-  expect(offered(gilt('A1', ''), sow('A2', 3, { stateDays: '9' }), sow('A3', ''))).toBe(false)
-  expect(offered(sow('A2', 3, { stateDays: '9', birthTimes: '0' }))).toBe(true)
-  expect(offered(sow('A4', 4, { stateDays: '9', birthTimes: '2' }))).toBe(false)
-  expect(offered(sow('A4', 4, { stateDays: '9', birthTimes: '2', childData: litter }))).toBe(true)
+it('tags are offered again while they are given to stages, and then those that have one', () => {
+  write('sowPigData', [sow('A1', '')])
+  write('sowSetUp', {})
+  expect(unsent()).toHaveLength(1)
+  ExStorage.Remove('sowSetUp')
+  expect(unsent()).toEqual([])
+  write('sowPigData', [sow('A1', ''), sow('A2', 3)])
+  expect(unsent()).toMatchObject([{ earTag: 'A2' }])
 })
 
 it('each farm of an account finds its own drafts', () => {
@@ -90,14 +91,23 @@ it('each farm of an account finds its own drafts', () => {
   expect(tags()).toEqual(['B1'])
 })
 
-it('a draft that was left is shown again, or thrown away', async () => {
-  write('sowPigData', [gilt('A1')])
+it('a draft that was left is shown again, or thrown away after a question', async () => {
+  write('sowPigData', [gilt('A1'), sow('A2', 3), sow('A3', '')])
+  write('childCareData', [pen('保育1栏')])
   ExStorage.Set('sowKindType', '1')
-  phone.confirm.mockResolvedValueOnce(0).mockResolvedValueOnce(1)
+  phone.confirm.mockResolvedValueOnce(0)
   open(addpig)
   await press('基本数据录入')
   await vi.waitFor(() => expect(phone.openWindowAfresh).toHaveBeenCalledWith('datacommit'))
-  expect(read('toCommitData')).toMatchObject({ sowData: { sowType: '1', sowCount: 1 }, otherData: [] })
+  expect(read('toCommitData')).toMatchObject({ sowData: { sowType: '1', sowCount: 2 } })
+
+  phone.confirm.mockResolvedValueOnce(1).mockResolvedValueOnce(1)
+  await press('基本数据录入')
+  await vi.waitFor(() =>
+    expect(phone.confirm.mock.lastCall![1]).toBe('已录入的2头母猪和1栏猪将被删除，确定吗？'),
+  )
+  expect(tags()).toEqual(['A1', 'A2', 'A3'])
+  phone.confirm.mockResolvedValueOnce(1).mockResolvedValueOnce(0)
   await press('基本数据录入')
   await vi.waitFor(() => expect(phone.openWindow).toHaveBeenCalledWith('sowpig'))
   expect(tags()).toEqual([])
@@ -108,6 +118,7 @@ async function keys(...names: string[]) {
 }
 
 it('a lactating sow is typed in on the number keys', async () => {
+  ExStorage.Set('sowKindType', '1')
   write('sowPigData', [gilt('A1'), sow('A2', 4), sow('A3', 6), sow('A4', 4)])
   open(sow_feedingnew)
   // Ten live piglets, then twelve born: the 1 on the way to 12 takes none away.
@@ -155,6 +166,37 @@ it('a figure is kept before the page is left, whichever way, or it is said that 
   await keys('下一条')
   expect(document.body.textContent).toContain('耳标:A3')
   expect(read('sowPigData')).toMatchObject([{ birthTimes: '3' }, {}])
+})
+
+it('tags that stay after another count keep their stage and figures, and others go after a question', async () => {
+  write('sowPigData', [gilt('1'), gilt('2'), sow('3', '')])
+  open(sowpig)
+  const count = async (heads: string) => {
+    await press('请输入本次要录入母猪总头数？' + document.body.textContent!.match(/\d头母猪/)![0])
+    await type({ '总头数:': heads, '耳标开始序号:': '1' })
+    await press('确定')
+    await nextTick()
+  }
+  await count('4')
+  expect(phone.confirm).not.toHaveBeenCalled()
+  expect(readDraft('sowPigData')).toMatchObject([{ stateDays: '90' }, { sowType: 1 }, {}, { earTag: '4' }])
+  phone.confirm.mockResolvedValueOnce(1)
+  await count('1')
+  expect(phone.confirm.mock.lastCall![1]).toContain('3头母猪')
+  expect(tags()).toEqual(['1', '2', '3', '4'])
+})
+
+it('fewer pens than were typed in are taken after a question alone', async () => {
+  write('childCareData', [pen('保育1栏'), pen('保育2栏'), pen('保育3栏')])
+  open(childcarePig)
+  await type({ 栏数: '1' })
+  phone.confirm.mockResolvedValueOnce(1).mockResolvedValueOnce(0)
+  await press('下一步')
+  expect(phone.confirm.mock.lastCall![1]).toContain('2栏猪')
+  expect(readDraft('childCareData')).toHaveLength(3)
+  await press('下一步')
+  await vi.waitFor(() => expect(phone.openWindowAfresh).toHaveBeenCalledWith('childcaretwoPig'))
+  expect(readDraft('childCareData')).toHaveLength(1)
 })
 
 it('pens that were typed in stay when their number is asked for once more', async () => {
@@ -241,15 +283,13 @@ it.each([
   expect(read<GuideSow[]>('sowPigData')![0].failMsg).toBe('耳标号已存在')
 })
 
-it('once a part of the herd was sent, the rest is offered again as far as it was typed in', async () => {
+it('once a part of the herd was sent, the rest is offered again', async () => {
   farm()
   write('sowPigData', [gilt('A1')])
   const passedOver = { ...pen('保育1栏'), count: 0, avgdays: 0, avgWeight: 0 }
-  write('childCareData', [passedOver])
-  await commit(sows, '1', readDraft('sowPigData'))
-  expect(hasUnsent()).toBe(false)
   write('childCareData', [passedOver, { ...pen('保育2栏'), avgWeight: 0 }])
-  expect(hasUnsent()).toBe(true)
+  await commit(sows, '1', readDraft('sowPigData'))
+  expect(unsent()).not.toEqual([])
 
   write('toCommitData', { sowData: null, otherData: readDraft('childCareData') })
   open(datacommit)
@@ -258,10 +298,6 @@ it('once a part of the herd was sent, the rest is offered again as far as it was
   open(childcaretwoPig)
   await nextTick()
   expect(document.body.textContent).toContain('总2栏')
-
-  removeDrafts()
-  write('sowPigData', [sow('A2', 3)])
-  expect(hasUnsent()).toBe(false)
 })
 
 it.each(['', null, undefined])('%j for what was refused means nothing', async nothing => {
@@ -287,7 +323,7 @@ it('a draft outlives a log-out and a lost answer, and three days later it still 
   line.isCut = false
   expect(await send()).toMatchObject([{ came: 'accepted' }, { came: 'accepted' }])
   expect(booked).toEqual(['A1', '保育1栏'])
-  expect(hasUnsent()).toBe(false)
+  expect(unsent()).toEqual([])
   expect(phone.alert).not.toHaveBeenCalled()
 })
 
@@ -302,12 +338,26 @@ it('nobody types a herd in anew before it is known what became of the one sent l
   phone.confirm.mockResolvedValueOnce(1)
   await press('基本数据录入')
   await vi.waitFor(() => expect(phone.alert).toHaveBeenCalled())
-  expect(hasUnsent()).toBe(true)
+  expect(unsent()).not.toEqual([])
   line.isCut = false
   vi.setSystemTime(4000)
   await press('基本数据录入')
   await vi.waitFor(() => expect(phone.openWindow.mock.calls).toEqual([['addSucc']]))
-  expect(hasUnsent()).toBe(false)
+  expect(unsent()).toEqual([])
+})
+
+it('a sow that was added while the others were still under way is sent after them', async () => {
+  const { booked, line } = farm()
+  const send = () => commit(sows, '1', readDraft('sowPigData'))
+  write('sowPigData', [gilt('A1'), gilt('A2')])
+  line.hangs = true
+  expect(await send()).toMatchObject({ came: 'unanswered' })
+  line.hangs = false
+  write('sowPigData', [gilt('A1'), gilt('A2'), gilt('A3')])
+  await new Promise(resolve => setTimeout(resolve, 1001))
+  expect(await send()).toMatchObject({ came: 'accepted', count: 3 })
+  expect(booked).toEqual(['A1', 'A2', 'A3'])
+  expect(tags()).toEqual([])
 })
 
 it('a sow that was added while the others were still under way is sent after them', async () => {

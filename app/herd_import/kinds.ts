@@ -221,6 +221,5 @@ export function hasTooManyLive(entry: Entry) {
 /** Only complete entries are shown in the preview and sent. */
 export const isComplete = (kind: Kind) => (entry: Entry) =>
   isOf(kind)(entry) && kind.fields.every(({ name }) => isFilled(entry, name))
-/** A sow has her tag and stage from somebody's hand; a pen is there before anything is typed in. */
-export const isBegun = (kind: Kind) => (entry: Entry) =>
-  isOf(kind)(entry) && (!isPen(entry) || kind.fields.some(({ name }) => isFilled(entry, name)))
+/** A pen is there before anything is typed in. */
+export const isBegun = (kind: Kind) => (entry: Entry) => kind.fields.some(({ name }) => isFilled(entry, name))

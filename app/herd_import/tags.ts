@@ -3,15 +3,18 @@ import type { GuideSow } from './kinds'
 
 export const keepTag = (text: string) => text.replace(/[^A-Za-z0-9_\u4e00-\u9fa5]/g, '')
 
+export const noFigures = () => ({
+  stateDays: '',
+  birthTimes: '',
+  childData: { birthCount: '', livingCount: '', birthWeight: '' },
+})
 /** One tag a head, counted up from the first number as it was typed: 08 is followed by 09 and 10. */
 export function makeTags(prefix: string, first: string, heads: number): GuideSow[] {
   return Array.from({ length: heads }, (_, position) => ({
     earTag: prefix + String(Number(first) + position).padStart(first.length, '0'),
     milestoneId: '',
     sowType: '',
-    stateDays: '',
-    birthTimes: '',
-    childData: { birthCount: '', livingCount: '', birthWeight: '' },
+    ...noFigures(),
   }))
 }
 
