@@ -95,20 +95,26 @@ it('a stage is put right only after the right password', async () => {
   })
 })
 
-it('an electronic tag is taken away while the ear tag stays', async () => {
+it('an electronic tag is taken away, and the ear tag stays as a colleague has changed it meanwhile', async () => {
   const noRows = { contentId: '', dataArray: [] }
   write('conditionDatas', { statusList: noRows, milestoneList: noRows, locationList: noRows })
   const sow = { pigId: 7, earTag1: 'A7', earTag2: '123', milestoneName: '妊娠', nextEvent: { beginDays: 3 } }
-  answers.ListPig_v2 = { data: [sow, { ...sow, pigId: 8, earTag1: 'A8' }], totalQty: 2 }
+  const other = { ...sow, pigId: 8, earTag1: 'A8' }
+  answers.ListPig_v2 = { data: [sow, other], totalQty: 2 }
   open(QX_Pig_Eartag_content)
   await shows('A7')
   await press('修改')
   await press('保存')
   expect(said()).toBe('与以前的耳标相同,无需修改')
   await type({ 电子耳标号: '' })
+  answers.ListPig_v2 = { data: [{ ...sow, earTag1: 'B7' }, other], totalQty: 2 }
+  phone.onOutdated.mock.lastCall![0]()
+  await shows('B7')
   await press('保存')
   await vi.waitFor(() => expect(said()).toBe('修改成功'))
-  expect(sent.adjustEarTag).toMatchObject({ pigId: 7, newEarTag1: 'A7', newEarTag2: '' })
+  const tags = { newEarTag1: 'A7', newEarTag2: '' }
+  expect(sent.adjustEarTag).toMatchObject({ pigId: 7, ...tags, shown: { newEarTag1: 'A7' } })
+  await shows('B7')
   await press('修改')
   expect(field('耳标号').value).toBe('A8')
 })
