@@ -91,12 +91,19 @@ export const Rec = <P extends TProperties>(fields: P): TObject<P> => Type.Object
 /** A field that some pages leave out. The back-end sees it as null or empty all the same. */
 export const Maybe = Type.Optional
 
+/** Earlier corrections from the same form, of which nobody knows whether they were accepted. */
+const tried = <P extends TProperties>(fields: P) => Maybe(List(Rec(fields)))
 /** What a form corrects of a record, and as it was when the form was opened: only what differs is a correction. */
-export const Corrected = <P extends TProperties>(fields: P) => ({ ...fields, shown: Rec(fields) })
+export const Corrected = <P extends TProperties>(fields: P) => ({
+  ...fields,
+  shown: Rec(fields),
+  tried: tried(fields),
+})
 /** The same where the form may also add a new record: null as nothing was shown. */
 export const CorrectedOrNew = <P extends TProperties>(fields: P) => ({
   ...fields,
   shown: Type.Union([Rec(fields), Type.Null()], { default: null }),
+  tried: tried(fields),
 })
 
 /** What the back-end's handler gets: every field is there, also those that a page may leave out. */

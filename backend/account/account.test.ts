@@ -192,6 +192,13 @@ it('the farm form changes only what its person has changed', async () => {
   await setDays({ lactationDays: 28 })
   await setDays({ daysAfterLactation: 5 })
   expect((await setDays({ lactationDays: 25 })).msg).toBe('断奶天数已改为28天，请重新打开后再修改')
+  // The same person hadn't heard that his 28 days were accepted, and puts the old ones back.
+  const tried = [{ ...shown, lactationDays: 28 }]
+  for (const lactationDays of [21, 28, 25]) {
+    expect(await setDays({ lactationDays, tried })).toMatchObject({ result: 1 })
+    const [{ unitDays }] = (await owner.get('/api/pigrecord/ListUnits.json')).data
+    expect(unitDays).toContainEqual({ point_id: 90, interval_start_days: lactationDays })
+  }
 
   const form = { ...farm, unitId: owner.farm }
   const setFarm = (change: object) =>
@@ -201,7 +208,7 @@ it('the farm form changes only what its person has changed', async () => {
   await setFarm({ contactName: '王五' })
   const [now] = (await owner.get('/api/pigrecord/ListUnits.json')).data
   expect(now).toMatchObject({ contactName: '王五', districtName: '上栗县', longitude: 113.8 })
-  expect(now.unitDays).toContainEqual({ point_id: 90, interval_start_days: 28 })
+  expect(now.unitDays).toContainEqual({ point_id: 90, interval_start_days: 25 })
   expect(now.unitDays).toContainEqual({ point_id: 30, interval_start_days: 5 })
 })
 

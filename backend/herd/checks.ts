@@ -30,18 +30,19 @@ type Sent<Record> = { [Field in keyof Record]: Record[Field] | null }
 /**
  * A form sends all its fields, and in `shown` how it was opened. What its person has left as it was stays as it is by
  * now. Where somebody else has changed the same field, he is told so in the words of `says`, and nothing is written.
+ * What an earlier try of his has set he knows as well as what the form has shown.
  */
-export function corrected<Now extends object, Form extends Sent<Now> & { shown: Sent<Now> | null }>(
-  form: Form,
-  now: Now,
-  says: Record<keyof Now, string>,
-  advice = '请重新打开后再修改',
-): Form {
+export function corrected<
+  Now extends object,
+  Form extends Sent<Now> & { shown: Sent<Now> | null; tried?: Sent<Now>[] },
+>(form: Form, now: Now, says: Record<keyof Now, string>, advice = '请重新打开后再修改'): Form {
   const shown: Sent<Now> = form.shown ?? refuse(advice)
   const fields = Object.keys(now) as (keyof Now)[]
-  const isKept = (field: keyof Now) => (form[field] as unknown) === shown[field]
+  const known = (field: keyof Now) =>
+    form.tried?.some(one => one[field] === now[field]) ? now[field] : shown[field]
+  const isKept = (field: keyof Now) => (form[field] as unknown) === known(field)
   const changedBy = fields.filter(
-    field => !isKept(field) && ![shown[field], form[field]].includes(now[field]),
+    field => !isKept(field) && ![known(field), form[field]].includes(now[field]),
   )
   if (changedBy.length) refuse([...new Set(changedBy.map(field => says[field])), advice].join('，'))
   return { ...form, ...Object.fromEntries(fields.filter(isKept).map(field => [field, now[field]])) }

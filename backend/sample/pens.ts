@@ -102,6 +102,7 @@ export function registerPens(day: Day) {
         avgAge,
         avgWeight: Math.round(avgAge * 0.5),
         shown: null,
+        tried: [],
         shownBatch: null,
         date: today,
       })

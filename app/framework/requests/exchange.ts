@@ -7,6 +7,7 @@ import { settings } from '../settings'
 import { currentFarm, ExStorage, ifRoom, read } from '../storage'
 import type { StoredKey } from '../stored'
 import type { Indata } from './addresses'
+import { noteAnswer, withTries } from './corrections'
 import type { AnswerText, AnyReply, Failed, Heard } from './index'
 
 interface Session {
@@ -65,7 +66,8 @@ export async function exchange({
   if (!address) return noAnswer()
   if (ifRoom(() => isRepeat(address))) return repeated()
   ifRoom(ExLoader.IncCount)
-  const received = await answerTo({ ...request, address }).catch(() => null)
+  const received = await answerTo({ ...request, address, body: withTries(request.body) }).catch(() => null)
+  if (received) noteAnswer(request.body, received.answer.result === 1)
   ifRoom(ExLoader.DecCount)
   if (received) answered(received.answer, received.text)
   else noAnswer()

@@ -242,6 +242,23 @@ it.each([
   expect(localStorage.mytoken).toBeUndefined()
 })
 
+it('a correction names the earlier ones from its form that had no answer', async () => {
+  const correct = async (rmdId: number, days: number) => {
+    localStorage.removeItem('lastUrlInfo')
+    const correction = { rmdId, days, shown: { days: 21 } }
+    const { Post } = new ExCommunication('QX_EP', 'ep')
+    await new Promise<unknown>(heard => Post({ action: 'correct', reqData: correction }, heard, heard))
+    return JSON.parse(fetched.mock.lastCall![1].body).tried?.map((one: typeof correction) => one.days)
+  }
+  backend(500)
+  expect(await correct(1, 22)).toBeUndefined()
+  expect(await correct(1, 23)).toEqual([22])
+  expect(await correct(2, 24)).toBeUndefined()
+  backend({ result: 1 })
+  expect(await correct(1, 22)).toBeUndefined()
+  expect(await correct(1, 21)).toBeUndefined()
+})
+
 it('awaits an operation of a service object', async () => {
   backend({ result: 1, data: [4] })
   const service = new ExCommunication('QX_EP', 'ep')
