@@ -1,5 +1,5 @@
 import type { Route } from '@playwright/test'
-import { expect, test, type System } from './system'
+import { expect, test, type Phone, type System } from './system'
 
 /** Somebody else of the same farm, who is faster. */
 async function colleague(system: System) {
@@ -127,4 +127,106 @@ test('who fosters piglets sees how many there are by now, and can send again wha
   await phone.page.waitForTimeout(1000)
   await save.click()
   await expect(phone.page.locator('iframe[data-page="QX_pig_BoarAdd"]')).toHaveCount(0)
+})
+
+/** From the home tab to 调整繁育阶段, by way of the lists that offer it. */
+async function ofHerd(phone: Phone, tag: string) {
+  await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
+  await phone.on('search').getByRole('searchbox').fill(tag)
+  await phone.page.keyboard.press('Enter')
+  await phone.on('QX_pig_search').getByText('全选').click()
+  await phone.on('QX_pig_search').getByRole('button', { name: '更多' }).click()
+  await phone.on('QX_pig_search/QX_ExtendFuncPop').getByText('调整繁育期').click()
+}
+const ofStage = (mileStone: number) => async (phone: Phone, tag: string) => {
+  await phone.page.evaluate(
+    stage => localStorage.setItem('geStationname', `{"mileStone":${stage}}`),
+    mileStone,
+  )
+  await phone.openWindow('QX_gestation')
+  const list = phone.on('QX_gestation/content')
+  await list.locator('article').filter({ hasText: tag }).getByRole('checkbox').click()
+  await list.getByRole('button', { name: '更多操作' }).click()
+  await phone.on('QX_gestation/QX_gestationPop').getByText('调整繁育阶段').click()
+}
+async function ofTodo(phone: Phone, tag: string) {
+  await phone.on('QX_index_main/QX_index_content').getByRole('button', { name: '待配种' }).click()
+  const row = phone.on('QX_TaskDetail/content').locator('article').filter({ hasText: tag })
+  await row.getByText('恢复状态').click()
+}
+const stillborn = { bornDate: today(), normalNumber: 0, weakNumber: 0, deathNumber: 3, childrenWeight: '' }
+const cases = [
+  { list: 'herd', open: ofHerd, sow: [6, 5], shown: '空怀', entry: 'addBreedRec', now: '妊娠' },
+  { list: 'pregnant', open: ofStage(3), sow: [3, 114], shown: '妊娠', entry: 'addPigBorn', now: '哺乳' },
+  {
+    list: 'lactating',
+    open: ofStage(4),
+    sow: [4, 22, 13],
+    shown: '哺乳',
+    entry: 'addWeaningRec',
+    now: '断奶',
+  },
+  { list: 'to-do', open: ofTodo, sow: [6, 12], shown: '空怀', entry: 'addBreedRec', now: '妊娠' },
+] as const
+for (const { list, open, sow, shown, entry, now } of cases)
+  test(`a stage that is put right from the ${list} list leaves what a colleague has entered`, async ({
+    phone,
+    system,
+  }) => {
+    const tag = `TG-${list}`
+    const [stage, days, piglets] = sow
+    await system.addSow(tag, stage, days, piglets)
+    const { send, idOf } = await colleague(system)
+    const pigId = await idOf(tag)
+    await phone.signIn('13800000001')
+    await open(phone, tag)
+    const form = phone.on('QX_Pigmileage')
+    await expect(form.getByRole('listitem')).toHaveText(tag)
+
+    const mated = { breedDate: today(), malepigid: 'B7' }
+    const weaned = { weaningDate: today(), count: 13, totalWeight: 90 }
+    await send(`ep/${entry}`, { pigId, ...mated, ...weaned, ...stillborn })
+    await form.getByText('阶段选择').click()
+    await phone.on('QX_Pigmileage/QX_generalPop').getByText(shown).click()
+    await form.getByText('日期').click()
+    await phone.on('QX_Pigmileage/QX_DatePicker').getByText('确定').click()
+    await form.getByRole('button', { name: '保存' }).click()
+    const refused = phone.on('QX_Pigmileage/QX_weedDefeatedPOP').getByRole('listitem')
+    await expect(refused).toContainText([`该母猪现为${now}`])
+    const [there] = await send('pigrecord/ListPig_v2', { pageIndex: 0, pageSize: 1, EarTag1: tag })
+    expect(there.milestoneName).toContain(now)
+  })
+
+test('a new stage that goes with a to-do leaves what a colleague has entered after it', async ({
+  phone,
+  system,
+}) => {
+  await system.addSow('TG7', 6, 12)
+  const { send, idOf } = await colleague(system)
+  const pigId = await idOf('TG7')
+  await phone.signIn('13800000001')
+  await phone.on('QX_index_main/QX_index_content').getByRole('button', { name: '待配种' }).click()
+  await phone.on('QX_TaskDetail/content').getByRole('checkbox', { name: 'TG7' }).click()
+  await phone.on('QX_TaskDetail').getByRole('button', { name: '正常处理' }).click()
+  const form = phone.on('QX_TaskConfirm/content')
+  await form.getByText('是否调整生产阶段').click()
+  await form.getByText('选择当前生产阶段').click()
+  await phone.on('QX_TaskConfirm/QX_generalPop').getByText('后备').click()
+  await form.getByText('出生日期').click()
+  await phone.on('QX_TaskConfirm/QX_DatePicker').getByText('确定').click()
+
+  // Her mating is booked by then.
+  const check = { pigId, pregnancyTestDate: today(), testResult: 4 }
+  const whileAsked = async (route: Route) => {
+    await send('ep/addPregnancyTest', check)
+    await route.continue()
+  }
+  await phone.page.route('**/changePigMilestone*', whileAsked, { times: 1 })
+  await form.getByRole('button', { name: '提交处理' }).click()
+  await phone.press('确定')
+  await expect(phone.toast('TG7 该母猪现为鉴定空怀，请重新选择')).toBeVisible()
+  // Without a new stage he goes on.
+  await form.getByText('是否调整生产阶段').click()
+  await form.getByRole('button', { name: '提交处理' }).click()
+  await phone.press('知道了')
 })

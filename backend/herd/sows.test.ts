@@ -612,7 +612,12 @@ it.each([
     eventOccurDate: TODAY,
     locationId: '',
   }
-  expect(await farm.ep('eventProcess', confirmed)).toMatchObject({ result: 1, pigList: `${pigId},` })
+  expect(await farm.ep('eventProcess', confirmed)).toEqual({
+    result: 1,
+    msg: '',
+    pigList: `${pigId},`,
+    stages: [{ pigId, milestoneId: card.milestoneId }],
+  })
   expect(await farm.card(pigId)).toMatchObject(card)
   expect(await farm.ep('eventProcess', confirmed)).toMatchObject({ result: 0, msg: 'H1 该待办已处理' })
 })
