@@ -1,5 +1,6 @@
 import type { Taken } from '@contract/action'
 import { HouseType, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
+import { cycle } from '@contract/cycle'
 import * as asked from '@contract/herd'
 import type { GuideFailure } from '@contract/herd'
 import { limits } from '@contract/limits'
@@ -205,7 +206,7 @@ function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePig
     if (sow.stage === stage && sow.since === day) return
     if (sow.stage !== shown.get(sow.id)) refuse(`该母猪现为${stageName(sow.stage)}，请重新选择`)
     if (stage !== Stage.Lactating) mayLeave(ctx, sow)
-    if (stage === Stage.Lactating && takeWeaningBack(ctx, sow)) return
+    if (stage === Stage.Lactating && sow.stage !== stage && takeWeaningBack(ctx, sow, day)) return
     if (stage === Stage.Pregnant) takeFarrowingBack(ctx, sow)
     const now = mustSow(ctx, who.farm, sow.id)
     if (now.stage === stage && now.since === day) return
@@ -221,16 +222,28 @@ const annul = (ctx: Context, ...events: number[]) =>
     .prepare('update event set void = 1 where id in (select value from json_each(?))')
     .run(JSON.stringify(events))
 
-/** While none of her weaned piglets has left, the litter is hers again, and its birth tells since when. */
-function takeWeaningBack(ctx: Context, sow: SowNow) {
+/**
+ * Before a pregnancy has passed since her weaning, she can only be with that litter still. What is left of it is hers
+ * again, and its birth tells since when.
+ */
+function takeWeaningBack(ctx: Context, sow: SowNow, day: string) {
   const weaning = ctx.db
-    .prepare(
-      `select 1 from event w where id = ? and kind = 'wean' and not exists (select 1 from event e
-         where e.litter_id = w.litter_id and e.id > w.id and e.void = 0)`,
+    .prepare<[number, number, string], { id: number; penned: 0 | 1; mated: 0 | 1 }>(
+      `select id,
+         exists (select 1 from event where litter_id = w.litter_id and kind = 'litterin' and void = 0) penned,
+         exists (select 1 from event where sow_id = w.sow_id and id > w.id and kind in ('mating', 'check') and void = 0) mated
+       from event w where sow_id = ? and id > ? and kind = 'wean' and day > ? and void = 0 order by id desc limit 1`,
     )
-    .get(sow.basis)
-  if (weaning) annul(ctx, sow.basis)
-  return Boolean(weaning)
+    .get(sow.id, sow.fresh_from, addDays(day, -cycle.pregnantDays.least))
+  if (!weaning) return false
+  if (weaning.penned) refuse('断奶仔猪已转栏，不能恢复哺乳')
+  if (weaning.mated) refuse('该母猪断奶后已配种，不能恢复哺乳')
+  ctx.db
+    .prepare(
+      "update event set void = 1 where sow_id = ? and id >= ? and kind in ('wean', 'stage', 'noheat') and void = 0",
+    )
+    .run(sow.id, weaning.id)
+  return true
 }
 
 /** A farrowing that brought nothing alive was none when she is said to be pregnant still. */

@@ -52,6 +52,13 @@ function sowFarm(today = TODAY) {
     async does(action: string, body: object) {
       expect(await ep(action, body)).toMatchObject({ result: 1 })
     },
+    async toPen(infantId: number, trfQty: number, date: string) {
+      const nursery = back.ctx.db.prepare("insert into house (farm, type, name) values (?, 4, '保育1舍')")
+      const pen = back.ctx.db.prepare("insert into pen (house_id, name) values (?, '1')")
+      const columnId = Number(pen.run(nursery.run(user.farm).lastInsertRowid).lastInsertRowid)
+      const answer = await ep('addBatchByInfant', { columnId, infants: [{ infantId, trfQty }], date })
+      expect(answer).toMatchObject({ result: 1 })
+    },
     // Corrections, on forms that show what there is.
     async setStage(pigId: number, milestoneId: number, milestoneDate: string, headers = {}) {
       const shown = [{ pigId, milestoneId: (await card(pigId))!.milestoneId }]
@@ -233,21 +240,32 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
   expect(await farm.card(sow)).toMatchObject({ bornDay: 196, buildingMsg: '产房1舍' })
 })
 
-it('a weaning that was a mistake is taken back with its litter, until piglets have left it', async () => {
+it('a weaning that was a mistake gives back what is left of the litter, unless it has a pen or she was mated', async () => {
   const farm = sowFarm()
-  const sow = await farm.sow('M1', Stage.lactating, 22, { childQty: 10 })
-  const wean = () =>
-    farm.does('addWeaningRec', { pigId: sow, weaningDate: TODAY, count: 10, totalWeight: 70, deathQty: 0 })
-  await wean()
-  await farm.setStage(sow, Stage.lactating, TODAY)
-  expect(await farm.card(sow)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 10 } })
+  const pigId = await farm.sow('M1', Stage.lactating, 22, { childQty: 10 })
+  const wean = (count: number) =>
+    farm.does('addWeaningRec', { pigId, weaningDate: TODAY, count, totalWeight: 70, deathQty: 0 })
+  await wean(10)
+  await farm.does('addSowSaleRec', { pigtype: 2, pigId, saleDate: TODAY, count: 1 })
+  await farm.does('addDeathPig', { pigtype: 2, pigId, ttDate: TODAY, reasonId: CRUSHED, count: 1 })
+  // Another wrong stage on the way changes nothing.
+  await farm.setStage(pigId, Stage.returned, TODAY)
+  await farm.setStage(pigId, Stage.lactating, TODAY)
+  expect(await farm.card(pigId)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 8 } })
   expect(await farm.records('getWeaningRec')).toEqual([])
 
-  await wean()
-  await farm.does('addSowSaleRec', { pigtype: 2, pigId: sow, saleDate: TODAY, count: 1 })
-  await farm.setStage(sow, Stage.lactating, TODAY)
-  expect(await farm.card(sow)).toMatchObject({ milestoneId: Stage.lactating, nestInfo: null })
-  expect(await farm.records('getWeaningRec')).toMatchObject([{ weaningChildPigsNum: 10 }])
+  await wean(8)
+  expect(await farm.litters()).toMatchObject([{ normalNumber: 10, currentNumber: 8 }])
+  await farm.does('addBreedRec', { pigId, breedDate: TODAY, malepigid: '' })
+  const refusal = async () => (await farm.setStage(pigId, Stage.lactating, TODAY)).data[0].msg
+  expect(await refusal()).toBe('该母猪断奶后已配种，不能恢复哺乳')
+  const [{ nestId }] = await farm.litters()
+  await farm.toPen(nestId, 5, TODAY)
+  expect(await refusal()).toBe('断奶仔猪已转栏，不能恢复哺乳')
+  // After a pregnancy it is another litter.
+  farm.setDay('2026-10-08')
+  await farm.setStage(pigId, Stage.lactating, '2026-10-07')
+  expect(await farm.card(pigId)).toMatchObject({ milestoneName: '哺乳', days: 1, nestInfo: null })
 })
 
 it('taking a weaning back is done once, though its answer got lost', async () => {
