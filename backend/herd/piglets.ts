@@ -9,7 +9,6 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import {
   NEWER_RECORD,
-  OTHER_RECORDS,
   checkDay,
   checkHouse,
   corrected,
@@ -198,13 +197,26 @@ export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.ad
   ctx.db.prepare('update litter set wait = 0 where id = ?').run(giver.id)
 }
 
+/** Not before she was lactating, nor before the birth and the last fostering of her litter. */
+function checkWeaningDay(ctx: Context, sent: string, since: string, litter?: LitterNow) {
+  const day = checkDay(ctx, sent)
+  const together = ctx.db
+    .prepare<[number | undefined, number | undefined], string | null>(
+      `select max(day) from event where void = 0
+         and (litter_id = ? and kind in ('farrow', 'foster') or to_id = ? and kind = 'foster')`,
+    )
+    .pluck()
+    .get(litter?.id, litter?.id)
+  const earliest = together && together > since ? together : since
+  return day < earliest ? refuse(`断奶日期不能早于${earliest}`) : day
+}
+
 export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addWeaningRec>, 'unitId'>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   if (sow.stage !== Stage.Lactating) refuse('该母猪不在哺乳期')
-  const day = checkDay(ctx, input.weaningDate, sow.since)
-  const house_id = checkHouse(ctx, who.farm, input.locationId)
   const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
-  if (litter && day < litter.born_on) refuse(OTHER_RECORDS)
+  const day = checkWeaningDay(ctx, input.weaningDate, sow.since, litter)
+  const house_id = checkHouse(ctx, who.farm, input.locationId)
   // With fostered piglets a litter may be larger than any that is born.
   const most = litter ? 999 : limits.born
   const weaned = whole(input.count, 0, most)
@@ -235,14 +247,6 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   addEvent(ctx, who, { kind: 'wean', day, sow_id: sow.id, litter_id, stage, house_id, qty: weaned, weight })
 }
 
-const lastFostering = (ctx: Context, { id }: LitterNow) =>
-  ctx.db
-    .prepare<[number, number], string | null>(
-      "select max(day) from event where (litter_id = ? or to_id = ?) and kind = 'foster' and void = 0",
-    )
-    .pluck()
-    .get(id, id)
-
 function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changePigWeaningData>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const weaning = ctx.db
@@ -255,15 +259,14 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
     { weaningDate: sow.since, weight: litter.wean_weight },
     { weaningDate: `断奶日期已改为${sow.since}`, weight: `断奶窝总重已改为${litter.wean_weight}公斤` },
   )
-  const day = checkDay(ctx, form.weaningDate)
-  const moved = ctx.db
+  const day = checkWeaningDay(ctx, form.weaningDate, stageDayBefore(ctx, sow.id, sow.basis)!, litter)
+  const penned = ctx.db
     .prepare<[number], string | null>(
       "select min(day) from event where litter_id = ? and kind = 'litterin' and void = 0",
     )
     .pluck()
     .get(litter.id)
-  const earliest = lastFostering(ctx, litter) ?? litter.born_on
-  if (day < earliest || (moved && day > moved)) refuse(OTHER_RECORDS)
+  if (penned && day > penned) refuse(`断奶日期不能晚于${penned}`)
   const weight = kilos(form.weight)
   ctx.db.prepare('update event set day = ?, weight = ? where id = ?').run(day, weight, sow.basis)
 }

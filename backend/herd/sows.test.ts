@@ -287,13 +287,9 @@ it('a weaning can be corrected as long as its day lies between the birth and the
   const weanedOn = (weaningDate: string) => farm.changeWeaning(sow, { weaningDate })
   expect(await weanedOn('2026-06-11')).toMatchObject({ result: 1 })
 
-  const pen = farm.ctx.db.prepare("insert into pen (house_id, name) values (?, '1栏')")
-  const nursery = farm.ctx.db.prepare("insert into house (farm, type, name) values (?, 4, '保育1舍')")
-  const columnId = pen.run(nursery.run(farm.user.farm).lastInsertRowid).lastInsertRowid
   const [{ nestId }] = await farm.litters()
-  const infants = [{ infantId: nestId, trfQty: 5 }]
-  await farm.does('addBatchByInfant', { columnId: Number(columnId), infants, date: '2026-06-13' })
-  expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: 'K1 日期与其他记录不符' })
+  await farm.toPen(nestId, 5, '2026-06-13')
+  expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: 'K1 断奶日期不能晚于2026-06-13' })
   expect(await weanedOn('2026-06-13')).toMatchObject({ result: 1 })
 })
 
@@ -398,9 +394,12 @@ it('a litter that grew by fostering is weaned whole, and known by the tag that i
   ]
   const fostering = { fromPigId: giver, toPigId: taker, boardQty: 16, reason: '', boardDate: TODAY }
   await farm.does('addBoardRec', fostering)
-  await farm.does('addWeaningRec', { pigId: taker, weaningDate: TODAY, count: 36, totalWeight: 250 })
+  const weaning = { pigId: taker, weaningDate: TODAY, count: 36, totalWeight: 250 }
   const earlier = { weaningDate: addDays(TODAY, -1) }
-  expect(await farm.changeWeaning(taker, earlier)).toMatchObject({ msg: 'F1 日期与其他记录不符' })
+  const tooEarly = { result: 0, msg: `F1 断奶日期不能早于${TODAY}` }
+  expect(await farm.ep('addWeaningRec', { ...weaning, ...earlier })).toEqual(tooEarly)
+  await farm.does('addWeaningRec', weaning)
+  expect(await farm.changeWeaning(taker, earlier)).toEqual(tooEarly)
   const tags = { newEarTag1: 'F1', newEarTag2: 'nil' }
   await farm.register('adjustEarTag', { pigId: taker, ...tags, newEarTag1: 'F7', shown: tags })
   const { result } = await farm.records('getWeaningRec_v2', { yearMonth: '2026-06' })
