@@ -7,6 +7,7 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import {
   NEWER_RECORD,
+  NOT_PREGNANT,
   OTHER_RECORDS,
   checkDay,
   checkHouse,
@@ -19,8 +20,6 @@ import {
 import type { Reminder } from '../model/duties'
 import { addEvent } from '../model/events'
 import { mustSow } from '../model/sows'
-
-const NOT_PREGNANT = '该母猪不在妊娠期'
 
 /** The stage she comes into after a pregnancy check; a good one changes nothing. */
 const stageAfter: Record<number, number | null> = {

@@ -22,6 +22,7 @@ export function checkDay(ctx: Context, day: string, notBefore?: string) {
   return date
 }
 
+export const NOT_PREGNANT = '该母猪不在妊娠期'
 export const OTHER_RECORDS = '日期与其他记录不符'
 /** A correction names the record that its person has seen. */
 export const NEWER_RECORD = '该母猪已有新的记录，原记录不能修改'
@@ -178,13 +179,13 @@ export function refuseChanged(
   refuse(tags ? `${tags}${(kindWords[kind] ?? penWords).changed}，请核对后再保存` : unknown, { present })
 }
 
-/** So no piglet is ever left without a record. */
+/** So no piglet is ever left without a record. A farrowing without a living one is none once she is pregnant again. */
 export function mayLeave(ctx: Context, sow: SowNow) {
   if (
     sow.stage === Stage.Lactating &&
     litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length
   )
-    refuse('还有哺乳仔猪，请先寄养或断奶')
+    refuse('还有哺乳仔猪，请先寄养或断奶，产仔录错的请先将活仔改为死胎')
 }
 
 /** Does the work for each sow that allows it, and tells why the others stay as they are. */

@@ -9,6 +9,7 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import {
   NEWER_RECORD,
+  NOT_PREGNANT,
   checkDay,
   checkHouse,
   corrected,
@@ -99,17 +100,23 @@ const stageDayBefore = (ctx: Context, sow: number, event: number) =>
     )
     .pluck()
     .get(sow, event)
+/** How far back a lactation can be dated that began on `day`: when corrected, it may lie before the stage before it. */
+function earliestBirth(ctx: Context, sow: number, event: number, day: string) {
+  const before = stageDayBefore(ctx, sow, event) ?? ''
+  return before < day ? before : day
+}
 const setDay = (ctx: Context, event: number, day: string) =>
   ctx.db.prepare('update event set day = ? where id = ?').run(day, event)
 
 export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   const sow = mustSow(ctx, who.farm, input.pigId)
+  const [litter] = litters(ctx, who.farm, { sow: sow.id, suckling: true })
+  if (litter) refuse(`该母猪已有${litter.born_on}的产仔记录`)
   // She may have come into the register, or into this stage, without a record of her litter.
-  const isLate =
-    sow.stage === Stage.Lactating && !litters(ctx, who.farm, { sow: sow.id, suckling: true }).length
-  if (sow.stage !== Stage.Pregnant && !isLate) refuse('该母猪不能添加产仔记录')
+  const isLate = sow.stage === Stage.Lactating
+  if (sow.stage !== Stage.Pregnant && !isLate) refuse(NOT_PREGNANT)
   const born = checkBirths(input)
-  const notBefore = isLate ? stageDayBefore(ctx, sow.id, sow.basis) : sow.since
+  const notBefore = isLate ? earliestBirth(ctx, sow.id, sow.basis, sow.since) : sow.since
   const day = checkDay(ctx, input.bornDate, notBefore)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
   addLitter(ctx, who, sow, born, { day, stage: isLate ? null : Stage.Lactating, house_id })
@@ -153,7 +160,7 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
     .get(litter.farrow_id)!
   // Entered afterwards, it shares its day with the event that began her lactation.
   const began = farrowing.stage === null ? sow.basis : litter.farrow_id
-  const earliest = stageDayBefore(ctx, sow.id, began) ?? ''
+  const earliest = earliestBirth(ctx, sow.id, began, litter.born_on)
   const latest = firstOther(ctx, litter) ?? day
   if (day < earliest || day > latest) refuse('日期与该窝的其他记录不符')
 

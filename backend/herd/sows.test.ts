@@ -209,6 +209,14 @@ it('piglets without a birth record get one when they are entered late or weaned'
     { bornDate: '2026-05-26', normalNumber: 9, totalWeight: 10.8, currentNumber: 9, updateFlag: 0 },
   ])
   expect(await farm.profile(never)).toMatchObject({ fetus: 3 })
+
+  // She was entered as weaned yesterday, and had been with her litter for ten days.
+  const mistaken = await farm.sow('L3', Stage.weaned, 1)
+  await farm.setStage(mistaken, Stage.lactating, '2026-06-05')
+  const litter = farm.farrowing(mistaken, '2026-06-05', 8)
+  await farm.does('addPigBorn', litter)
+  const [{ nestId }] = await farm.litters({ pigId: mistaken })
+  await farm.does('changePigBirthData', { nestId, ...litter, shown: litter })
 })
 
 it('a mating, a weaning and a stage can be corrected afterwards', async () => {
@@ -373,7 +381,14 @@ it('litters of two sows that bore the same tag have names of their own', async (
 it('a farrowing without a living piglet is none when the sow is pregnant still', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('M2', Stage.pregnant, 100, { pregnancyNum: 2 })
-  await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 0))
+  // It was another sow's.
+  const wrong = farm.farrowing(sow, TODAY, 9)
+  await farm.does('addPigBorn', wrong)
+  const refused = (await farm.setStage(sow, Stage.pregnant, TODAY)).data[0].msg
+  expect(refused).toContain('产仔录错的请先将活仔改为死胎')
+  const [{ nestId }] = await farm.litters()
+  const stillborn = farm.farrowing(sow, TODAY, 0, 0, { deathNumber: 9 })
+  await farm.does('changePigBirthData', { nestId, ...stillborn, shown: wrong })
   expect(await farm.profile(sow)).toMatchObject({ fetus: 3, currentBirths: 0 })
   // Sent twice, it is one change.
   for (const _ of [1, 2]) await farm.setStage(sow, Stage.pregnant, addDays(TODAY, -100))
@@ -487,7 +502,8 @@ it('what cannot be is refused in words, and nothing is written', async () => {
     ['ep/addBreedRec', { ...mating, pigId: gilt, locationId: 999 }, '没有找到该栋舍'],
     ['ep/addPregnancyTest', { ...check, pigId: empty }, '该母猪不在妊娠期'],
     ['ep/addPregnancyTest', { ...check, pigId: pregnant, testResult: '2' }, '请选择流产原因'],
-    ['ep/addPigBorn', farm.farrowing(nursing, TODAY, 9), '该母猪不能添加产仔记录'],
+    ['ep/addPigBorn', farm.farrowing(nursing, TODAY, 9), '该母猪已有2026-06-10的产仔记录'],
+    ['ep/addPigBorn', farm.farrowing(empty, TODAY, 9), '该母猪不在妊娠期'],
     ['ep/addPigBorn', farm.farrowing(pregnant, TODAY, 28, 2), '产仔总数不能超过30头'],
     [
       'ep/addPigBorn',
