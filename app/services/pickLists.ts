@@ -1,10 +1,10 @@
 /** The rows from which the shared lists let the user choose. */
 import { run } from '@phone/page'
 import { HouseType, houseTypeNames, ReasonsFor } from '@contract/codes'
-import type { ConditionDatas } from '@/framework/codes'
+import { getLocalArray, type ConditionDatas } from '@/framework/codes'
 import { say } from '@/framework/messages'
 import { ask, isAnswer, type AnyReply } from '@/framework/requests'
-import { read } from '@/framework/storage'
+import { read, write } from '@/framework/storage'
 import { bizPigManage } from './bizPigManage'
 import { bizPigRec } from './bizPigRec'
 
@@ -89,6 +89,12 @@ export const lists = {
     // Others may have renamed or deleted some since the home tab loaded.
     async rows() {
       const answer = await ask(pigs().ListBuildingMsg)
+      const lists = read('conditionDatas')
+      // Forms preset one of these.
+      if (answer.result === 1 && lists) {
+        const locationList = { ...lists.locationList, dataArray: getLocalArray(answer.data) }
+        write('conditionDatas', { ...lists, locationList })
+      }
       const known = isAnswer(answer) ? undefined : stored('locationList')
       return known ?? rowsIn(answer, data => data.map(({ id, desc }) => ({ id, label: desc })))
     },

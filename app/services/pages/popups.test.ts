@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { type Component } from 'vue'
-import { write } from '@/framework/storage'
+import { read, write } from '@/framework/storage'
 import { leave, open, phone } from '@/testPage'
 import QX_generalPop from './QX_generalPop.vue'
 import QX_readWritePop from './QX_readWritePop.vue'
@@ -119,10 +119,13 @@ describe('the choice of a house', () => {
     ['the function', '', ['pigseltnbck', '{"type":"location","content":"产房1舍","id":5}']],
   ])('goes to %s', async (_, locatInputId, call) => {
     fetched.mockImplementation(async () => new Response('{"result":1,"data":[{"id":5,"desc":"产房1舍"}]}'))
+    localStorage.conditionDatas = JSON.stringify(filters)
     write('PopName', { ...form, popName: 'location', locatInputId })
     await openPop(QX_readWritePop)
     await tap('产房1舍')
     expect(phone.run.mock.calls).toEqual([[body, ...call]])
+    // One that a colleague has deleted is preset no more.
+    expect(read('conditionDatas')!.locationList.dataArray).toMatchObject([{ id: 5 }])
   })
 })
 
