@@ -7,6 +7,7 @@ import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 import { refuseChanged, whole } from '../herd/checks'
 import { batches } from '../model/batches'
+import { lastStage } from '../model/events'
 import { litters } from '../model/litters'
 import { sowNow } from '../model/sows'
 import { ownPictures, pictureAddress } from '../pictures/store'
@@ -46,8 +47,7 @@ export function stillSick(ctx: Context, farm: number) {
     .prepare(
       `select o.id, o.disease_id record, o.obj_id animals, d.kind, case
            when d.kind = ${DiseaseKind.Sow} then
-             (select stage >= ${Stage.Sold} from event where sow_id = o.obj_id and stage is not null and void = 0
-                order by id desc limit 1)
+             ${lastStage('stage', 'o.obj_id')} >= ${Stage.Sold}
            when d.kind = ${DiseaseKind.Litter} then
              (select kind in ('sale', 'death') from event where litter_id = o.obj_id and void = 0
                 and kind in ('foster', 'sale', 'death', 'litterin') order by id desc limit 1)

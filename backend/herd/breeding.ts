@@ -18,7 +18,7 @@ import {
   whole,
 } from './checks'
 import type { Reminder } from '../model/duties'
-import { addEvent } from '../model/events'
+import { addEvent, lastStage } from '../model/events'
 import { mustSow } from '../model/sows'
 
 /** The stage she comes into after a pregnancy check; a good one changes nothing. */
@@ -65,8 +65,7 @@ function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBr
   const mating = ctx.db
     .prepare<[number], Mating>(
       `select m.kind, coalesce(m.text, '') boar, c.id checked,
-         (select day from event e where e.sow_id = m.sow_id and e.id < coalesce(c.id, m.id)
-            and e.stage is not null and e.void = 0 order by e.id desc limit 1) "from",
+         ${lastStage('day', 'm.sow_id', 'coalesce(c.id, m.id)')} "from",
          (select min(day) from event e where e.sow_id = m.sow_id and e.id > m.id
             and e.kind = 'check' and e.void = 0) until
        from event m left join event c on c.sow_id = m.sow_id and c.id = m.id - 1 and c.at = m.at and c.kind = 'check'

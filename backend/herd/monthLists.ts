@@ -7,7 +7,7 @@ import { daysBetween } from '../core/dates'
 import { pageOf, pageSize, rowsBefore } from '../core/paging'
 import type { Service } from '../core/server'
 import { cycleDays, dutyOfSow } from '../model/duties'
-import type { Kind } from '../model/events'
+import { lastStage, type Kind } from '../model/events'
 import { litters, meanBirthWeight, type LitterNow } from '../model/litters'
 import { sowNow } from '../model/sows'
 
@@ -74,11 +74,8 @@ function ofMonth<Row>(
 
 const midnight = (day: string) => `${day} 00:00:00`
 const sowOf = 'join sow s on s.id = e.sow_id'
-const stageBefore = `(select stage from event b where b.sow_id = e.sow_id and b.id < e.id
-  and b.stage is not null and b.void = 0 order by b.id desc limit 1)`
 /** Only the record that her present stage rests on can be changed. */
-const isLatest = `e.id = (select id from event l where l.sow_id = e.sow_id
-  and l.stage is not null and l.void = 0 order by l.id desc limit 1)`
+const isLatest = `e.id = ${lastStage('id', 'e.sow_id')}`
 
 function nestRecord(ctx: Context, litter: LitterNow): NestRecord {
   const sow = litter.suckling && sowNow(ctx, litter.farm, litter.sow_id)
@@ -121,7 +118,7 @@ export const monthLists: Service = (on, ctx) => {
   }))
   on.read(asked.getBreedRecDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
     const columns = `e.id recordId, e.sow_id pigid, s.tag earTag1, e.day breedDate, coalesce(e.text, '') malepigid,
-      ${stageBefore} before, ${isLatest} revisability`
+      ${lastStage('stage', 'e.sow_id', 'e.id')} before, ${isLatest} revisability`
     const { rows } = ofMonth<Omit<asked.BreedRecord, 'statusBeforeBreed'> & { before: number | null }>(
       ctx,
       who.farm,

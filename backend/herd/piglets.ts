@@ -21,7 +21,7 @@ import {
 } from './checks'
 import { addEvent, type NewEvent } from '../model/events'
 import { litters, type Births, type LitterNow } from '../model/litters'
-import { mustSow, type SowNow } from '../model/sows'
+import { mustSow, stageBefore, type SowNow } from '../model/sows'
 
 export const noPiglets: Births = {
   normal: 0,
@@ -92,17 +92,9 @@ function checkBirths(input: BirthForm): Births {
   }
 }
 
-/** The day of the last stage of hers that began before an event. */
-const stageDayBefore = (ctx: Context, sow: number, event: number) =>
-  ctx.db
-    .prepare<[number, number], string>(
-      `select day from event where sow_id = ? and id < ? and stage is not null and void = 0 order by id desc limit 1`,
-    )
-    .pluck()
-    .get(sow, event)
 /** How far back a lactation can be dated that began on `day`: when corrected, it may lie before the stage before it. */
-function earliestBirth(ctx: Context, sow: number, event: number, day: string) {
-  const before = stageDayBefore(ctx, sow, event) ?? ''
+function earliestBirth(ctx: Context, event: number, day: string) {
+  const before = stageBefore(ctx, event)?.day ?? ''
   return before < day ? before : day
 }
 const setDay = (ctx: Context, event: number, day: string) =>
@@ -116,7 +108,7 @@ export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   const isLate = sow.stage === Stage.Lactating
   if (sow.stage !== Stage.Pregnant && !isLate) refuse(NOT_PREGNANT)
   const born = checkBirths(input)
-  const notBefore = isLate ? earliestBirth(ctx, sow.id, sow.basis, sow.since) : sow.since
+  const notBefore = isLate ? earliestBirth(ctx, sow.basis, sow.since) : sow.since
   const day = checkDay(ctx, input.bornDate, notBefore)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
   addLitter(ctx, who, sow, born, { day, stage: isLate ? null : Stage.Lactating, house_id })
@@ -160,7 +152,7 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
     .get(litter.farrow_id)!
   // Entered afterwards, it shares its day with the event that began her lactation.
   const began = farrowing.stage === null ? sow.basis : litter.farrow_id
-  const earliest = earliestBirth(ctx, sow.id, began, litter.born_on)
+  const earliest = earliestBirth(ctx, began, litter.born_on)
   const latest = firstOther(ctx, litter) ?? day
   if (day < earliest || day > latest) refuse('日期与该窝的其他记录不符')
 
@@ -266,7 +258,7 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
     { weaningDate: sow.since, weight: litter.wean_weight },
     { weaningDate: `断奶日期已改为${sow.since}`, weight: `断奶窝总重已改为${litter.wean_weight}公斤` },
   )
-  const day = checkWeaningDay(ctx, form.weaningDate, stageDayBefore(ctx, sow.id, sow.basis)!, litter)
+  const day = checkWeaningDay(ctx, form.weaningDate, stageBefore(ctx, sow.basis)!.day, litter)
   const penned = ctx.db
     .prepare<[number], string | null>(
       "select min(day) from event where litter_id = ? and kind = 'litterin' and void = 0",

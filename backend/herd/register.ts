@@ -248,7 +248,7 @@ function takeWeaningBack(ctx: Context, sow: SowNow, day: string) {
 
 /** A farrowing that brought nothing alive was none when she is said to be pregnant still. */
 function takeFarrowingBack(ctx: Context, sow: SowNow) {
-  if (sow.stage !== Stage.Lactating || stageBefore(ctx, sow.basis) !== Stage.Pregnant) return
+  if (sow.stage !== Stage.Lactating || stageBefore(ctx, sow.basis)?.stage !== Stage.Pregnant) return
   const [litter] = litters(ctx, sow.farm, { sow: sow.id, suckling: true })
   if (!litter) annul(ctx, sow.basis)
   else if (!(litter.normal + litter.weak + litter.in)) annul(ctx, sow.basis, litter.farrow_id)

@@ -2,6 +2,7 @@ import { getReport, type ReportMonthRow } from '@contract/home'
 import { Check, Stage } from '@contract/codes'
 import type { Context } from '../core/context'
 import type { Service } from '../core/server'
+import { nextStage } from '../model/events'
 
 const MONTHS = 6
 const monthNumber = (day: string) => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1
@@ -10,15 +11,14 @@ const firstDay = (month: number) =>
 
 const perCent = (part: number, whole: number) => (whole ? Number(((part / whole) * 100).toFixed(1)) : 0)
 
+const settled = `stage = ${Stage.Lactating} or stage > ${Stage.Empty}`
 /**
  * A mated sow is pregnant until a failed check or a correction gives her another stage; farrowing settles it, and so
  * does her leaving the herd. She is mated again only after such a check, so later matings needn't be looked at.
  */
 const matings = `
   select substr(m.day, 1, 7) month, count(*) whole,
-    sum(coalesce((select n.stage = ${Stage.Lactating} or n.stage > ${Stage.Empty} from event n
-      where n.sow_id = m.sow_id and n.id > m.id and n.stage is not null and n.stage <> ${Stage.Pregnant} and n.void = 0
-      order by n.id limit 1), 1)) part
+    sum(coalesce(${nextStage(settled, 'm.sow_id', 'm.id', Stage.Pregnant)}, 1)) part
   from event m where m.farm = ? and m.kind = 'mating' and m.day >= ? and m.day < ? and m.void = 0
   group by month order by month`
 

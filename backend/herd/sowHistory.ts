@@ -3,6 +3,7 @@ import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
 import { pageOf } from '../core/paging'
 import type { Service } from '../core/server'
+import { lastStage } from '../model/events'
 import { litters, meanBirthWeight } from '../model/litters'
 
 interface Entry {
@@ -22,8 +23,7 @@ const entries = (ctx: Context, farm: number, sow: number | null) =>
   ctx.db
     .prepare(
       `select e.id, e.kind, e.day, e.stage, e.text, e.litter_id, coalesce(nullif(a.name, ''), a.mobile, '') operator,
-         (select stage from event b where b.sow_id = e.sow_id and b.id < e.id
-            and b.stage is not null and b.void = 0 order by b.id desc limit 1) before
+         ${lastStage('stage', 'e.sow_id', 'e.id')} before
        from event e join sow s on s.id = e.sow_id left join account a on a.id = e.account_id
        where e.sow_id = ? and s.farm = ? and e.id > s.fresh_from and e.void = 0
        order by e.day desc, e.id desc`,

@@ -74,3 +74,13 @@ export function addEvent(ctx: Context, who: Who, event: NewEvent) {
   )
   return Number(lastInsertRowid)
 }
+
+// The conditions of a partial index, whose first or last entry answers these.
+const stages = (column: string, sow: string) =>
+  `select ${column} from event where sow_id = ${sow} and stage is not null and void = 0`
+/** SQL for a column of the event that gave a sow her stage, or of the last one that did so before another event. */
+export const lastStage = (column: string, sow: string, before = '') =>
+  `(${stages(column, sow)} ${before && `and id < ${before}`} order by id desc limit 1)`
+/** The same for the first one after another event that gave her any stage but `other`. */
+export const nextStage = (column: string, sow: string, after: string, other: number) =>
+  `(${stages(column, sow)} and id > ${after} and stage <> ${other} order by id limit 1)`

@@ -1,6 +1,7 @@
 import { Stage } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
+import { nextStage } from './events'
 import { remembered } from './memory'
 
 /** What a farrowing brought. */
@@ -43,6 +44,9 @@ export interface LitterNow extends Births {
   house_name: string
 }
 
+/** The event that took its sow out of lactation. */
+const weanedBy = nextStage('id', 'l.sow_id', 'l.farrow_id', Stage.Lactating)
+
 const query = `
   select l.*, s.tag, f.day born_on, left_on.day weaned_on, left_on.day is null suckling,
     coalesce(w.qty, 0) wean_qty, coalesce(w.weight, 0) wean_weight,
@@ -55,8 +59,7 @@ const query = `
   from litter l
   join sow s on s.id = l.sow_id
   join event f on f.id = l.farrow_id and f.void = 0
-  left join event left_on on left_on.id = (select id from event o where o.sow_id = l.sow_id and o.id > l.farrow_id
-    and o.stage <> 4 and o.stage is not null and o.void = 0 order by o.id limit 1)
+  left join event left_on on left_on.id = ${weanedBy}
   left join event e on e.litter_id = l.id and e.void = 0 and e.kind in ('foster', 'death', 'sale', 'litterin')
   left join event w on w.litter_id = l.id and w.kind = 'wean' and w.void = 0
   left join house h on h.id = iif(left_on.id is not null, l.house_id, (select house_id from event o
@@ -78,8 +81,7 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
 
 // Few of the litters on record are at hand. The whole query would take seconds for all of them.
 const atHandOnly = `(
-  not exists (select 1 from event where sow_id = l.sow_id and id > l.farrow_id and stage <> ${Stage.Lactating}
-    and stage is not null and void = 0)
+  ${weanedBy} is null
   or l.normal + l.weak + (select total(qty) from event where to_id = l.id and kind = 'foster' and void = 0)
     > (select total(qty) filter (where kind in ('foster', 'death', 'sale', 'litterin'))
          from event where litter_id = l.id and void = 0))`

@@ -2,6 +2,7 @@ import { Check, Health, Stage, inHerd } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
+import { lastStage } from './events'
 import { remembered } from './memory'
 
 /** A sow as the diary has her today. */
@@ -39,8 +40,7 @@ const query = `
   select s.id, s.farm, s.tag, s.tag2, s.breed, s.born_on, s.entered_on, s.fresh_from,
     s.parity0 + (select count(*) from event f where f.sow_id = s.id and f.id > s.fresh_from
         and f.stage = ${Stage.Lactating} and f.stage is not null and f.void = 0
-        and (select b.stage from event b where b.sow_id = s.id and b.id < f.id
-               and b.stage is not null and b.void = 0 order by b.id desc limit 1) = ${Stage.Pregnant}) parity,
+        and ${lastStage('stage', 's.id', 'f.id')} = ${Stage.Pregnant}) parity,
     s.returns0 + (select count(*) from event c where c.sow_id = s.id and c.id > s.fresh_from
         and c.kind = 'check' and c.void = 0 and c.result = ${Check.Returned}) returns,
     last.stage, last.day since, last.id basis,
@@ -50,8 +50,7 @@ const query = `
     exists (select 1 from disease_obj o join disease d on d.id = o.disease_id
               where o.obj_id = s.id and o.well_on is null and d.kind = 1 and d.closed_on is null) sick
   from sow s
-  join event last on last.id = (select id from event e where e.sow_id = s.id
-    and e.stage is not null and e.void = 0 order by e.id desc limit 1)
+  join event last on last.id = ${lastStage('id', 's.id')}
   left join event wait on wait.id = (select id from event e where e.sow_id = s.id
     and e.kind = 'noheat' and e.void = 0 order by e.id desc limit 1)
   left join house on house.id = (select house_id from event e where e.sow_id = s.id
@@ -123,12 +122,10 @@ export function mustSow(ctx: Context, farm: number, id: number | null): SowNow {
   return sow
 }
 
-/** Her stage before an event of hers; null when that was her first. */
+/** Her stage before an event of hers, and since when; undefined when that was her first. */
 export const stageBefore = (ctx: Context, event: number) =>
-  (ctx.db
-    .prepare(
-      `select stage from event where sow_id = (select sow_id from event where id = ?) and id < ?
-         and stage is not null and void = 0 order by id desc limit 1`,
+  ctx.db
+    .prepare<[number], { stage: number; day: string }>(
+      `select b.stage, b.day from event e join event b on b.id = ${lastStage('id', 'e.sow_id', 'e.id')} where e.id = ?`,
     )
-    .pluck()
-    .get(event, event) as number | undefined) ?? null
+    .get(event)
