@@ -212,7 +212,7 @@ it('the farm form changes only what its person has changed', async () => {
   expect(now.unitDays).toContainEqual({ point_id: 30, interval_start_days: 5 })
 })
 
-it('a new password needs the code of that number, ends other sessions, and five wrong codes spend it', async () => {
+it('a new password needs the code of that number, once, and ends other sessions', async () => {
   const { back, post, get, texted, register } = phone()
   const mobile = '13700000001'
   const { token } = await register(mobile)
@@ -221,37 +221,50 @@ it('a new password needs the code of that number, ends other sessions, and five 
 
   await ask()
   expect(await ask()).toMatchObject({ result: 0, msg: '验证码已发送，请一分钟后再试' })
-  const spent = texted()
-  for (let guess = 0; guess < 5; guess++) expect(await reset('no')).toMatchObject({ result: 0 })
-  expect(await reset(spent)).toEqual({ result: 0, msg: '验证码不正确' })
-
-  back.wait(60_000)
-  await ask()
   const code = texted()
+  expect(await reset('no')).toEqual({ result: 0, msg: '验证码不正确' })
   expect(await reset(code)).toMatchObject({ result: 1 })
   expect(await reset(code, 'another one')).toMatchObject({ result: 0 })
   expect(await post('UserLogin', {}, { token })).toMatchObject({ result: 0 })
   expect(await post('UserLogin', { mobile, password: '新的 password' })).toMatchObject({ result: 1 })
+
+  back.wait(60_000)
+  await ask()
+  expect(texted()).not.toBe(code)
 })
 
-it('new codes are no way to go on guessing for a day', async () => {
-  const { back, post, get, texted, register } = phone()
+it('whoever guesses codes, or asks for them in another name, keeps nobody from using his own', async () => {
+  const { back, texted, register } = phone()
   const mobile = '13700000001'
   await register(mobile)
-  const reset = (key: string) => post('ResetPwd', { mobile, key, newPwd: 'password2' })
-  const ask = async () => {
+  const from = (sender: string) => {
+    const headers = { 'x-forwarded-for': sender }
+    return {
+      ask: () => back.app.inject({ url: `/api/uic/SendCode.json?mobile=${mobile}&type=2`, headers }),
+      async reset(key: string) {
+        const payload = { mobile, key, newPwd: 'password2' }
+        return (await back.app.inject({ method: 'POST', url: '/api/uic/ResetPwd', payload, headers })).json()
+          .msg
+      },
+    }
+  }
+  const [owner, stranger] = [from('10.0.0.1'), from('10.0.0.2')]
+  const stopped = '错误次数过多，请明天再试，或换一个网络'
+
+  await owner.ask()
+  const code = texted()
+  for (let minute = 0; minute < 15; minute++) {
     back.wait(60_000)
-    await get(`/api/uic/SendCode.json?mobile=${mobile}&type=2`)
+    await stranger.ask()
+    expect(texted()).toBe(code)
   }
-  for (let codes = 0; codes < 10; codes++) {
-    await ask()
-    for (let guess = 0; guess < 5; guess++) await reset('no')
-  }
-  await ask()
-  expect(await reset(texted())).toMatchObject({ result: 0 })
-  back.wait(24 * 3_600_000)
-  await ask()
-  expect(await reset(texted())).toMatchObject({ result: 1 })
+  for (let guess = 0; guess < 20; guess++) expect(await stranger.reset('no')).toBe('验证码不正确')
+  expect(await stranger.reset(code)).toBe(stopped)
+  // From many addresses each gets one try.
+  for (let guess = 0; guess < 30; guess++) await from(`10.0.1.${guess % 3}`).reset('no')
+  expect(await from('10.0.2.1').reset('no')).toBe('验证码不正确')
+  expect(await from('10.0.2.1').reset(code)).toBe(stopped)
+  expect(await owner.reset(code)).toBe('')
 })
 
 it('one sender gets 20 codes an hour, whatever numbers he names', async () => {

@@ -2,6 +2,7 @@ import { randomBytes, randomInt, scrypt, scryptSync, timingSafeEqual } from 'nod
 import { promisify } from 'node:util'
 import type { Context } from '../core/context'
 import { Refusal, refuse } from '../core/replies'
+import { guessCounter } from './guesses'
 
 const deriveNow = promisify<string, Buffer, number, Buffer>(scrypt)
 /** One after another: Node reads the app's files with the same few threads. */
@@ -32,15 +33,11 @@ async function fits(password: string, stored: string) {
 const LETTERS = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 export const newPassword = () => Array.from({ length: 12 }, () => LETTERS[randomInt(LETTERS.length)]).join('')
 
-const WINDOW_MS = 15 * 60_000
-/** A number alone takes far more than a person types: whoever guesses from elsewhere must not lock its owner out. */
-const MOST_WRONG = { ofSenderForNumber: 10, ofSender: 50, forNumber: 200 }
-
-/** Compares passwords and stops whoever keeps guessing. */
+/** Compares passwords. */
 export function passwordGuard(ctx: Context) {
-  let guesses: { mobile: string; sender: string; at: number }[] = []
+  const guesses = guessCounter(ctx, { within: 15 * 60_000, ofSender: 50, ofSenderForOne: 10, forOne: 200 })
   return {
-    forget: (mobile: string) => void (guesses = guesses.filter(guess => guess.mobile !== mobile)),
+    forget: (mobile: string) => guesses.forget(mobile),
 
     async check(
       { mobile, password }: { mobile: string; password: string },
@@ -48,18 +45,11 @@ export function passwordGuard(ctx: Context) {
       sender: string,
       result = 0,
     ) {
-      guesses = guesses.filter(({ at }) => at > ctx.now() - WINDOW_MS)
-      const ofSender = guesses.filter(guess => guess.sender === sender)
-      if (
-        ofSender.filter(guess => guess.mobile === mobile).length >= MOST_WRONG.ofSenderForNumber ||
-        ofSender.length >= MOST_WRONG.ofSender ||
-        guesses.filter(guess => guess.mobile === mobile).length >= MOST_WRONG.forNumber
-      )
-        refuse('尝试次数过多，请15分钟后再登录')
+      if (guesses.hasEnded(mobile, sender)) refuse('尝试次数过多，请15分钟后再登录')
       // Counted before the comparison, so that many guesses at once are counted too.
-      guesses.push({ mobile, sender, at: ctx.now() })
+      guesses.count(mobile, sender)
       if (!(await fits(typed, password))) throw new Refusal('密码不正确', result)
-      guesses = guesses.filter(guess => guess.mobile !== mobile || guess.sender !== sender)
+      guesses.forget(mobile, sender)
     },
   }
 }

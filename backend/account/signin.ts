@@ -18,8 +18,8 @@ import { accountOf, closeSession, closeSessions, tokenOf } from '../core/session
 import { isSigned, signatureOf } from '../core/signing'
 import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
 import { hashOf, passwordGuard } from './passwords'
-import { senderOf } from './senders'
-import { findCode, hasServed, sendCode, useCode } from './textMessages'
+import { senderOf } from '../core/senders'
+import { codeFinder, hasServed, sendCode, useCode } from './textMessages'
 
 /** A messenger identity that this back-end has issued; any other text could be somebody else's. */
 function isIssued(ctx: Context, openid: string) {
@@ -29,6 +29,7 @@ function isIssued(ctx: Context, openid: string) {
 
 export const signIn: Service = (on, ctx) => {
   const guard = passwordGuard(ctx)
+  const findCode = codeFinder(ctx)
 
   /** The account that the same request has made, or given this password, before its answer got lost. */
   async function alreadyDone(
@@ -70,7 +71,7 @@ export const signIn: Service = (on, ctx) => {
   on.open(UserRegister, async ({ mobile, password, key }, _who, request) => {
     const done = await alreadyDone(mobile, 'code1', key, password, senderOf(request))
     if (done) return signedIn(ctx, done.id)
-    const code = findCode(ctx, mobile, 'code1', key)
+    const code = findCode(mobile, 'code1', key, senderOf(request))
     if (accountByMobile(ctx, mobile)) refuse('该手机号已注册')
     if (!/^\w{8,20}$/.test(password)) refuse('密码格式不正确')
     const hash = await hashOf(password)
@@ -82,7 +83,7 @@ export const signIn: Service = (on, ctx) => {
 
   on.open(ResetPwd, async ({ mobile, key, newPwd }, _who, request) => {
     if (await alreadyDone(mobile, 'code2', key, newPwd, senderOf(request))) return
-    const code = findCode(ctx, mobile, 'code2', key)
+    const code = findCode(mobile, 'code2', key, senderOf(request))
     const account = accountByMobile(ctx, mobile)
     if (!account) refuse('该手机号尚未注册')
     if (newPwd.length < 8 || newPwd.length > 20) refuse('密码格式不正确')
@@ -114,12 +115,12 @@ export const signIn: Service = (on, ctx) => {
     return account === undefined ? {} : signedIn(ctx, account)
   })
 
-  on.open(bindMobile, ({ mobile, code, userInfo }) => {
+  on.open(bindMobile, ({ mobile, code, userInfo }, _who, request) => {
     if (!isIssued(ctx, userInfo.openId)) refuse('微信身份无效')
     const known = accountByMobile(ctx, mobile)
     if (known?.openid === userInfo.openId && hasServed(ctx, mobile, 'code1', code))
       return signedIn(ctx, known.id)
-    const sent = findCode(ctx, mobile, 'code1', code)
+    const sent = findCode(mobile, 'code1', code, senderOf(request))
     return inOneStep(ctx.db, () => {
       useCode(ctx, sent)
       const account = accountByMobile(ctx, mobile)?.id ?? addAccount(ctx, mobile, '')

@@ -12,11 +12,11 @@ import { ownAddress } from '../core/origins'
 import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
-import { closeSessions, memberOf } from '../core/sessions'
+import { closeSessions, memberOf, type Who } from '../core/sessions'
 import { accountByMobile, addAccount } from './accounts'
 import { farmOf } from './farm'
 import { hashOf, newPassword } from './passwords'
-import { findCode, sendCode, sendText, useCode } from './textMessages'
+import { codeFinder, sendCode, sendText, useCode } from './textMessages'
 
 /** A farm has one owner: others help him or look on. */
 function helperRole(code: string): RoleCode {
@@ -41,7 +41,10 @@ function mustBeFree(ctx: Context, mobile: string, ownFarm: number) {
     refuse(farm === ownFarm ? '该手机号已在您的猪场' : '该手机号已属于其他猪场')
 }
 
+const senderOf = (who: Who) => `account ${who.account}`
+
 export const subAccounts: Service = (on, ctx) => {
+  const findCode = codeFinder(ctx)
   /** The helper of that number on the owner's farm. */
   function helper(farm: number, mobile: string) {
     const found = ctx.db
@@ -56,13 +59,12 @@ export const subAccounts: Service = (on, ctx) => {
   on.ownerOnly(SendCodeNew, ({ mobile }, who) => {
     if (!who.farm) refuse('请先填写猪场信息')
     mustBeFree(ctx, mobile, who.farm)
-    sendCode(ctx, mobile, 'invite', `account ${who.account}`, who.farm)
+    sendCode(ctx, mobile, 'invite', senderOf(who), who.farm)
   })
 
-  // Not one step from its start, as the others are: a wrong code stays counted.
   on.preparedWrite(subAccountRegister, async ({ subAccount, inviteCode, roleCode }, who) => {
     if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
-    const code = findCode(ctx, subAccount, 'invite', inviteCode, who.farm)
+    const code = findCode(subAccount, 'invite', inviteCode, senderOf(who), who.farm)
     const role = helperRole(roleCode)
     const password = newPassword()
     const hash = await hashOf(password)

@@ -1,10 +1,9 @@
 import { isIPv6 } from 'node:net'
-import type { FastifyRequest } from 'fastify'
 
 const groups = (part: string) => (part ? part.split(':') : [])
 
 /** Whom limits count: a household has 2^64 addresses of IPv6, which begin with the same 64 bits. */
-export function senderOf({ ip }: FastifyRequest) {
+export function senderOf({ ip }: { ip: string }) {
   const address = ip.replace(/^::ffff:(?=[\d.]+$)/i, '')
   if (!isIPv6(address)) return address
   const [start, end = []] = address.split('%')[0].split('::').map(groups)
