@@ -1,5 +1,6 @@
 import { accessSync, chmodSync, constants } from 'node:fs'
 import { createServer } from 'node:http'
+import { boundServer } from './core/connections'
 import { makeContext, type Settings } from './core/context'
 import { serveCopies } from './core/copies'
 import { openDatabase } from './core/database'
@@ -62,7 +63,7 @@ async function start() {
   const app = buildServer(ctx, services)
   await app.ready()
   // The points pages have an origin of their own: the same server on the next port.
-  const second = createServer(app.routing)
+  const second = boundServer(app.routing)
   await app.listen({ port: settings.port, host: settings.host })
   await new Promise<void>((done, failed) =>
     second.once('error', failed).listen(settings.port + 1, settings.host, done),

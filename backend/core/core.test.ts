@@ -57,10 +57,12 @@ it.each([
     `{"rows":${'[{"rows":'.repeat(50_000)}1${'}]'.repeat(50_000)}}`,
     '请求内容不正确',
   ],
+  ['a form', 'note=1&'.repeat(1001), '请求内容不正确'],
   ['a list within lists', `${'['.repeat(200_000)}${']'.repeat(200_000)}`, '请求内容不正确'],
 ])('refuses %s far longer than any form sends', async (_, payload, msg) => {
   const back = testBackend([service])
-  const headers = { token: back.login().token, 'content-type': 'application/json' }
+  const type = payload.endsWith('&') ? 'x-www-form-urlencoded' : 'json'
+  const headers = { token: back.login().token, 'content-type': `application/${type}` }
   const answer = await back.app.inject({ method: 'POST', url: '/api/ep/echo', headers, payload })
   expect(answer.json()).toEqual({ result: 0, msg })
 })

@@ -1,11 +1,13 @@
 import Fastify, { type FastifyInstance } from 'fastify'
 import multipart from '@fastify/multipart'
 import { actions, type Actions } from './actions'
+import { boundServer } from './connections'
 import type { Context } from './context'
 import { allowOwnOrigins } from './origins'
 import { servePages } from './pages'
 import { restrictPages } from './policy'
 import { Refusal } from './replies'
+import { senderOf } from './senders'
 import { accountOf, tokenOf } from './sessions'
 import { turns } from './turns'
 
@@ -48,6 +50,13 @@ function plainAddress(url = '/') {
 /** Twice what the longest lists of any form hold. */
 const MOST_VALUES = 60_000
 
+/** More than any form has. */
+const MOST_FIELDS = 1000
+function readForm(text: string) {
+  if (text.split('&', MOST_FIELDS + 1).length > MOST_FIELDS) throw new Refusal('请求内容不正确')
+  return readPairs(text.replaceAll('+', ' '))
+}
+
 /** Endless lists, and records within records without end, would hold up everybody. */
 function readBody(text: string): unknown {
   try {
@@ -70,10 +79,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     logger: false,
     // A proxy on this machine names the sender; anybody else would name whom he likes.
     trustProxy: 'loopback',
-    // As long as four pictures may take over a slow line.
-    requestTimeout: 300_000,
-    // Answers that nobody reads lie in memory.
-    connectionTimeout: 300_000,
+    serverFactory: boundServer,
     // Whoever has not logged in sends little.
     bodyLimit: 16_384,
     rewriteUrl: request => plainAddress(request.url),
@@ -84,7 +90,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   // Each is read when its turn comes.
   const bodies = {
     'application/json': readBody,
-    'application/x-www-form-urlencoded': (text: string) => readPairs(text.replaceAll('+', ' ')),
+    'application/x-www-form-urlencoded': readForm,
   }
   for (const [type, read] of Object.entries(bodies))
     app.addContentTypeParser(type, { parseAs: 'string' }, (_request, text, done) =>
@@ -113,7 +119,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     // After all that services have to wait for.
     const turn = turns()
     inner.addHook('preHandler', async request => {
-      await turn(accountOf(ctx, tokenOf(request)) ?? request.ip)
+      await turn(accountOf(ctx, tokenOf(request)) ?? senderOf(request))
       if (typeof request.body === 'function') request.body = request.body()
     })
   })
