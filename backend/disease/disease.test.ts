@@ -145,6 +145,7 @@ it('refuses what cannot be', async () => {
   const cases: [object, string][] = [
     [record(LITTERS), '请选择患病对象'],
     [record(LITTERS, [others.id, 1]), '请选择患病对象'],
+    [{ ...good, disObj: [...good.disObj, ...good.disObj] }, '请选择患病对象'],
     [{ ...good, disObj: [...good.disObj, ...record(SOWS, [sow('A1'), 1]).disObj] }, '请选择患病对象'],
     [record(LITTERS, [id, 0]), '请填写正确的数量'],
     [{ ...good, symptomId: [] }, '请选择症状'],

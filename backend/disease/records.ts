@@ -80,6 +80,9 @@ export function stillSick(ctx: Context, farm: number) {
   return sick
 }
 
+/** The home tab looks at each of them. */
+const MOST_SICK = 20_000
+
 interface NewDisease {
   disObj: { disObjId: number | null; disObjQty: number | null; disObjType: number | null }[]
   lastDays: number | null
@@ -127,6 +130,9 @@ export function addDisease(ctx: Context, who: Who, sent: NewDisease) {
     else changed.push({ id: disObjId ?? 0, heads: found?.heads ?? 0 })
   }
   if (changed.length) refuseChanged(ctx, who.farm, kind, changed, UNKNOWN)
+  if (new Set(sick.map(({ animals }) => animals)).size < sick.length) refuse(UNKNOWN)
+  const open = [...stillSick(ctx, who.farm).values()].reduce((sum, others) => sum + others.size, 0)
+  if (open + sick.length > MOST_SICK) refuse('未关闭的疾病记录太多，请先关闭已处理的记录')
   if (!sent.symptomId.length || !sent.symptomId.every(isSymptom)) refuse('请选择症状')
   const lastDays = whole(sent.lastDays, 0, 100, '天数')
   const pictures = ownPictures(ctx, who, sent.symptomPath, limits.diseasePictures)

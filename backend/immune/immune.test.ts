@@ -344,6 +344,13 @@ it.each([
   expect(await ask(action, { ...item, objectType: LITTERS, days: '7', ...wrong })).toBe(msg)
 })
 
+it('a plan holds 200 items at most, as each is looked for on the home tab', async () => {
+  const { ask, item, planByAge } = await farm()
+  for (let days = 0; days < 200; days++) await planByAge(LITTERS, String(days))
+  const more = { ...item, objectType: LITTERS, days: '200' }
+  expect(await ask('v1/addDaysUnitImmunes', more)).toBe('一个猪场最多添加200条免疫程序')
+})
+
 it('an immunisation outside the plan is recorded with its sows or heads', async () => {
   const { sow, litter, write, ask, item } = await farm()
   const shot = { ...item, operatorName: '', vendorName: '示例厂', immuneDate: '2026-06-10' }

@@ -83,6 +83,8 @@ function checkTwins(ctx: Context, farm: number) {
   if (twins) refuse('已有相同的免疫程序')
 }
 
+/** The home tab looks for the animals of each item. */
+const MOST = 200
 /** Sows have items of the types 2, 3 and 4, all other pigs those by age. */
 export function addPlanItem(
   ctx: Context,
@@ -97,6 +99,7 @@ export function addPlanItem(
     type === PlanType.Age ? [PigKind.Piglet, PigKind.Nursery, PigKind.Fattening] : [PigKind.Sow]
   if (!kinds.includes(kind)) refuse('请选择疫苗对象')
   const { dose, valid, days, monthDay } = checked(type, timing)
+  if (plan(ctx, who.farm).length >= MOST) refuse(`一个猪场最多添加${MOST}条免疫程序`)
   const { lastInsertRowid } = ctx.db
     .prepare(
       `insert into plan_item (farm, vaccine_id, kind, type, days, month_day, dose, valid_days)

@@ -14,11 +14,14 @@ export const vaccines = (ctx: Context, farm: number) =>
 export const mustVaccine = (ctx: Context, farm: number, id: number | null) =>
   vaccines(ctx, farm).find(vaccine => vaccine.id === id) ?? refuse('请选择疫苗名称')
 
+const MOST = 200
 /** A name that the farm has already answers that vaccine. */
 export function addVaccine(ctx: Context, who: Who, name: string): Vaccine {
   if (!name || name.length > limits.vaccineName) refuse(`疫苗名称应为1到${limits.vaccineName}个字`)
-  const known = vaccines(ctx, who.farm).find(vaccine => vaccine.vaccineName === name)
+  const all = vaccines(ctx, who.farm)
+  const known = all.find(vaccine => vaccine.vaccineName === name)
   if (known) return known
+  if (all.length >= MOST) refuse(`一个猪场最多添加${MOST}种疫苗`)
   const { lastInsertRowid } = ctx.db
     .prepare('insert into vaccine (farm, model_id, name) values (?, 0, ?)')
     .run(who.farm, name)

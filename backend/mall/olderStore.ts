@@ -13,6 +13,7 @@ import { wholeCents } from './cents'
 
 const Pay = { Wallet: 1, Messenger: 2, OnDelivery: 3 } as const
 const MOST = 999
+const MOST_RECEIVERS = 100
 
 interface Goods {
   id: number
@@ -196,6 +197,7 @@ export const olderStore: Service = (on, ctx) => {
     const province = provinces.find(({ code }) => Number(code) === provinceId)
     const city = province?.cities.find(({ code }) => Number(code) === cityId)
     if (!city) refuse('请选择地区')
+    if (receivers(ctx, who).length >= MOST_RECEIVERS) refuse(`最多保存${MOST_RECEIVERS}个地址`)
     const { lastInsertRowid } = ctx.db
       .prepare(
         'insert into store_receiver (account_id, name, mobile, addr, province_id, city_id) values (?, ?, ?, ?, ?, ?)',
