@@ -1,5 +1,6 @@
-/** How long the owner of another farm waits for the home tab while one account sends all that it can. */
+/** How long the owner of another farm waits for the home tab while somebody sends all that he can. */
 import { mkdtempSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { addDays } from '../../backend/core/dates'
@@ -12,9 +13,19 @@ const SOWS = 2500
 const NEIGHBOUR = String(Number(OWNER) + 1)
 const HOME = '/api/ep/getHomeSummary.json'
 
+const wholeHerdIsSick = {
+  disObj: [{ disObjId: 999, disObjQty: 1, disObjType: 6 }],
+  lastDays: 1,
+  symptomId: [101],
+  symptomPath: [],
+}
+
 interface Load {
   path: string
-  body?: (round: number) => object
+  /** A text is a form's body. */
+  body?: (round: number) => object | string
+  /** Sent without a log-in. */
+  open?: true
   times: number
   atOnce: number
 }
@@ -39,6 +50,42 @@ const loads: Record<string, Load> = {
     body: () => ({ sowType: 1, sowList: many(2000, () => ({ ...newSow(1), earTag: 'x'.repeat(300) })) }),
     times: 20,
     atOnce: 10,
+  },
+  "500 matings with a boar's tag of 19,000 signs": {
+    path: '/api/ep/eventProcess.json',
+    body: () => ({
+      pigfixeventId: 30,
+      obj: many(500, number => ({ pigId: number + 1, todoId: '' })),
+      confirmPropResult: JSON.stringify({ malepigid: 'x'.repeat(19_000) }),
+      eventOccurDate: '2025-01-01',
+    }),
+    times: 50,
+    atOnce: 25,
+  },
+  'a disease described with 150,000 signs': {
+    path: '/api/diseases/v1/add.json',
+    body: () => ({ ...wholeHerdIsSick, symptomContent: '咳'.repeat(150_000) }),
+    times: 50,
+    atOnce: 25,
+  },
+  'forms with 500,000 fields': {
+    path: '/api/ep/getHomeSummary.json',
+    body: () => many(500_000, () => 'a').join('&'),
+    times: 50,
+    atOnce: 25,
+  },
+  'points of the map, without a log-in': {
+    path: '/api/geocode/regeo.json?latitude=28.2&longitude=113',
+    open: true,
+    times: 2000,
+    atOnce: 400,
+  },
+  'wrong passwords, without a log-in': {
+    path: '/api/uic/UserLogin.json',
+    body: round => ({ mobile: OWNER, password: `guess${round}` }),
+    open: true,
+    times: 1000,
+    atOnce: 400,
   },
   '2000 sows moved': {
     path: '/api/pigrecord/changeLocation.json',
@@ -75,19 +122,38 @@ const loads: Record<string, Load> = {
   },
 }
 
-async function slowest(system: System, busy: string, neighbour: string, load: Load) {
-  const { path, times, atOnce } = load
-  const bodies = many(times, round => load.body && JSON.stringify(load.body(round)))
-  const headers = { token: busy, 'content-type': 'application/json' }
-  async function send() {
+function send(system: System, token: string, { path, body, open, times, atOnce }: Load) {
+  const bodies = many(times, round => {
+    const sent = body?.(round)
+    return typeof sent === 'object' ? JSON.stringify(sent) : sent
+  })
+  const type = typeof body?.(0) === 'string' ? 'x-www-form-urlencoded' : 'json'
+  const headers = { ...(!open && { token }), 'content-type': `application/${type}` }
+  async function sendSome() {
     while (bodies.length) {
       const body = bodies.shift()
       const answer = await fetch(system.address + path, { method: body ? 'POST' : 'GET', headers, body })
       await answer.arrayBuffer()
     }
   }
+  return Promise.all(many(atOnce, sendSome))
+}
+
+const CONNECTIONS = 200
+/** Thousands of requests on each connection, without a log-in, and no answer is read. */
+async function flood({ address }: System) {
+  const requests = 'GET /api/uic/get-env-data.json HTTP/1.1\r\nHost: farm\r\n\r\n'.repeat(5000)
+  for (let times = 0; times < CONNECTIONS; times++) {
+    const socket = connect(Number(new URL(address).port), '127.0.0.1').on('error', () => {})
+    socket.setTimeout(100, () => socket.destroy())
+    socket.write(requests)
+    await new Promise(done => socket.once('close', done))
+  }
+}
+
+async function slowest(system: System, neighbour: string, load: Promise<unknown>) {
   let isOver = false
-  const work = Promise.all(many(atOnce, send)).finally(() => (isOver = true))
+  const work = load.finally(() => (isOver = true))
   let most = 0
   while (!isOver) {
     const from = performance.now()
@@ -109,15 +175,18 @@ export async function measureOthers(): Promise<Measured[]> {
     // The first time its own herd is derived.
     await system.request(HOME, neighbour.token)
     const rows: Measured[] = []
-    for (const [what, load] of Object.entries(loads)) {
-      const most = await slowest(system, busy.token, neighbour.token, load)
+    const measure = async (what: string, load: Promise<unknown>) => {
+      const most = await slowest(system, neighbour.token, load)
       rows.push({
-        what: `${what}, ${load.times} times, ${load.atOnce} at once`,
+        what,
         figure: `others wait ${most.toFixed(0)} ms at most`,
         goal: `at most ${LONGEST} ms`,
         met: most <= LONGEST,
       })
     }
+    for (const [what, load] of Object.entries(loads))
+      await measure(`${what}, ${load.times} times, ${load.atOnce} at once`, send(system, busy.token, load))
+    await measure(`5000 requests at once whose answers nobody reads, ${CONNECTIONS} times`, flood(system))
     return rows
   } finally {
     await system.end()
