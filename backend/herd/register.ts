@@ -207,20 +207,13 @@ function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePig
     if (sow.stage !== shown.get(sow.id)) refuse(`该母猪现为${stageName(sow.stage)}，请重新选择`)
     if (stage !== Stage.Lactating) mayLeave(ctx, sow)
     if (stage === Stage.Lactating && sow.stage !== stage && takeWeaningBack(ctx, sow, day)) return
-    if (stage === Stage.Pregnant) takeFarrowingBack(ctx, sow)
-    const now = mustSow(ctx, who.farm, sow.id)
-    if (now.stage === stage && now.since === day) return
+    if (stage === Stage.Pregnant && takeFarrowingBack(ctx, sow)) return
     const isReset = stage === Stage.Gilt
     const house_id = isReset ? sow.house_id : null
     const event = addEvent(ctx, who, { kind: 'stage', day, sow_id: sow.id, stage, house_id })
     if (isReset) startAgain(ctx, sow, day, event)
   })
 }
-
-const annul = (ctx: Context, ...events: number[]) =>
-  ctx.db
-    .prepare('update event set void = 1 where id in (select value from json_each(?))')
-    .run(JSON.stringify(events))
 
 /**
  * Before a pregnancy has passed since her weaning, she can only be with that litter still. What is left of it is hers
@@ -246,12 +239,17 @@ function takeWeaningBack(ctx: Context, sow: SowNow, day: string) {
   return true
 }
 
-/** A farrowing that brought nothing alive was none when she is said to be pregnant still. */
+/**
+ * A farrowing that brought nothing alive was none when she is said to be pregnant still. Her mating tells since when.
+ */
 function takeFarrowingBack(ctx: Context, sow: SowNow) {
-  if (sow.stage !== Stage.Lactating || stageBefore(ctx, sow.basis)?.stage !== Stage.Pregnant) return
+  if (sow.stage !== Stage.Lactating || stageBefore(ctx, sow.basis)?.stage !== Stage.Pregnant) return false
   const [litter] = litters(ctx, sow.farm, { sow: sow.id, suckling: true })
-  if (!litter) annul(ctx, sow.basis)
-  else if (!(litter.normal + litter.weak + litter.in)) annul(ctx, sow.basis, litter.farrow_id)
+  if (litter && litter.normal + litter.weak + litter.in) return false
+  ctx.db
+    .prepare('update event set void = 1 where id in (?, ?)')
+    .run(sow.basis, litter?.farrow_id ?? sow.basis)
+  return true
 }
 
 /** A gilt has no past. Farrowings and weanings stay in the farm's records, because their piglets live on. */

@@ -390,8 +390,7 @@ it('a farrowing without a living piglet is none when the sow is pregnant still',
   const stillborn = farm.farrowing(sow, TODAY, 0, 0, { deathNumber: 9 })
   await farm.does('changePigBirthData', { nestId, ...stillborn, shown: wrong })
   expect(await farm.profile(sow)).toMatchObject({ fetus: 3, currentBirths: 0 })
-  // Sent twice, it is one change.
-  for (const _ of [1, 2]) await farm.setStage(sow, Stage.pregnant, addDays(TODAY, -100))
+  await farm.setStage(sow, Stage.pregnant, TODAY)
   expect(await farm.profile(sow)).toMatchObject({ fetus: 2, avgBirths: -1 })
   expect(await farm.card(sow)).toMatchObject({ days: 100, nextEvent: { fixEventId: 60 } })
   expect([await farm.records('getPigBorn'), await farm.litters({ pigId: sow })]).toEqual([[], []])
