@@ -168,12 +168,13 @@ const cases = [
   },
   { list: 'to-do', open: ofTodo, sow: [6, 12], shown: '空怀', entry: 'addBreedRec', now: '妊娠' },
 ] as const
-for (const { list, open, sow, shown, entry, now } of cases)
+for (const [place, { list, open, sow, shown, entry, now }] of cases.entries())
   test(`a stage that is put right from the ${list} list leaves what a colleague has entered`, async ({
     phone,
     system,
   }) => {
-    const tag = `TG-${list}`
+    // Short ones come first in a list.
+    const tag = `V${place}`
     const [stage, days, piglets] = sow
     await system.addSow(tag, stage, days, piglets)
     const { send, idOf } = await colleague(system)
