@@ -17,7 +17,7 @@ function openForm() {
   return nextTick()
 }
 const ran = () => phone.run.mock.calls.map(([, name]) => name)
-const tabs = () => [...document.querySelectorAll('.van-tab')].map(tab => tab.textContent!.trim())
+const tabs = () => [...document.querySelectorAll('[role=tab]')].map(tab => tab.textContent!.trim())
 
 const nurseryPen = (direction: 'sale' | 'death', heads: number) => {
   const pen: Partial<PenPigs> = {
@@ -110,7 +110,7 @@ it('keeps the sow of the gestation list on every tab, and leads back there', asy
   const sow = { pigId: 7, earTag1: 'A7', milestoneId: 3, buildingMsg: '妊娠1舍' }
   write('communitDatatWnd', { ...list, data: { postData: [sow] } })
   await openForm()
-  document.querySelectorAll<HTMLElement>('.van-tab')[2].click()
+  document.querySelectorAll<HTMLElement>('[role=tab]')[2].click()
   await choose('leaveReason', '难产', 15)
   await press('保存')
   await vi.waitFor(() => expect(phone.closeWindow).toHaveBeenCalled())
