@@ -153,7 +153,7 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
   // Entered afterwards, it shares its day with the event that began her lactation.
   const began = farrowing.stage === null ? sow.basis : litter.farrow_id
   const earliest = earliestBirth(ctx, began, litter.born_on)
-  const latest = firstOther(ctx, litter) ?? day
+  const latest = dayAmong(ctx, litter.id, "min(day) filter (where kind <> 'farrow')") ?? day
   if (day < earliest || day > latest) refuse('日期与该窝的其他记录不符')
 
   ctx.db
@@ -168,16 +168,16 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
     .run(day, house_id, litter.farrow_id)
 }
 
-/** The first day on which piglets came or went. */
-const firstOther = (ctx: Context, litter: LitterNow) =>
-  ctx.db
-    .prepare<[number, number, number], string | null>(
-      `select min(day) from (
-         select day from event where litter_id = ? and id <> ? and void = 0
-         union all select day from event where to_id = ? and kind = 'foster' and void = 0)`,
-    )
+/** A first or last day among all that has happened to a litter. */
+const dayAmong = (ctx: Context, litter: number | undefined, column: string) =>
+  prepared(
+    ctx.db,
+    `select ${column} from (
+       select kind, day from event where litter_id = @litter and void = 0
+       union all select kind, day from event where to_id = @litter and kind = 'foster' and void = 0)`,
+  )
     .pluck()
-    .get(litter.id, litter.farrow_id, litter.id)
+    .get({ litter }) as string | null
 
 export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addBoardRec>, 'unitId'>) {
   if (!input.fromPigId || !input.toPigId || input.fromPigId === input.toPigId) refuse('请选择两头不同的母猪')
@@ -199,13 +199,7 @@ export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.ad
 /** Not before she was lactating, nor before the birth and the last fostering of her litter. */
 function checkWeaningDay(ctx: Context, sent: string, since: string, litter?: LitterNow) {
   const day = checkDay(ctx, sent)
-  const together = ctx.db
-    .prepare<[number | undefined, number | undefined], string | null>(
-      `select max(day) from event where void = 0
-         and (litter_id = ? and kind in ('farrow', 'foster') or to_id = ? and kind = 'foster')`,
-    )
-    .pluck()
-    .get(litter?.id, litter?.id)
+  const together = dayAmong(ctx, litter?.id, "max(day) filter (where kind in ('farrow', 'foster'))")
   const earliest = together && together > since ? together : since
   return day < earliest ? refuse(`断奶日期不能早于${earliest}`) : day
 }
@@ -259,12 +253,7 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
     { weaningDate: `断奶日期已改为${sow.since}`, weight: `断奶窝总重已改为${litter.wean_weight}公斤` },
   )
   const day = checkWeaningDay(ctx, form.weaningDate, stageBefore(ctx, sow.basis)!.day, litter)
-  const penned = ctx.db
-    .prepare<[number], string | null>(
-      "select min(day) from event where litter_id = ? and kind = 'litterin' and void = 0",
-    )
-    .pluck()
-    .get(litter.id)
+  const penned = dayAmong(ctx, litter.id, "min(day) filter (where kind = 'litterin')")
   if (penned && day > penned) refuse(`断奶日期不能晚于${penned}`)
   const weight = kilos(form.weight)
   ctx.db.prepare('update event set day = ?, weight = ? where id = ?').run(day, weight, sow.basis)
