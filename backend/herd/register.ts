@@ -208,10 +208,9 @@ function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePig
     if (stage !== Stage.Lactating) mayLeave(ctx, sow)
     if (stage === Stage.Lactating && sow.stage !== stage && takeWeaningBack(ctx, sow, day)) return
     if (stage === Stage.Pregnant && takeFarrowingBack(ctx, sow)) return
-    const isReset = stage === Stage.Gilt
-    const house_id = isReset ? sow.house_id : null
-    const event = addEvent(ctx, who, { kind: 'stage', day, sow_id: sow.id, stage, house_id })
-    if (isReset) startAgain(ctx, sow, day, event)
+    // Her house may have come from an event that counts no more.
+    const event = addEvent(ctx, who, { kind: 'stage', day, sow_id: sow.id, stage, house_id: sow.house_id })
+    if (stage === Stage.Gilt) startAgain(ctx, sow, day, event)
   })
 }
 
@@ -240,16 +239,18 @@ function takeWeaningBack(ctx: Context, sow: SowNow, day: string) {
 }
 
 /**
- * A farrowing that brought nothing alive was none when she is said to be pregnant still. Her mating tells since when.
+ * A farrowing that brought nothing alive was none when she is said to be pregnant still. True if she was on record as
+ * pregnant before: then her mating tells since when.
  */
 function takeFarrowingBack(ctx: Context, sow: SowNow) {
-  if (sow.stage !== Stage.Lactating || stageBefore(ctx, sow.basis)?.stage !== Stage.Pregnant) return false
+  if (sow.stage !== Stage.Lactating) return false
   const [litter] = litters(ctx, sow.farm, { sow: sow.id, suckling: true })
   if (litter && litter.normal + litter.weak + litter.in) return false
+  const wasPregnant = stageBefore(ctx, sow.basis)?.stage === Stage.Pregnant
   ctx.db
     .prepare('update event set void = 1 where id in (?, ?)')
-    .run(sow.basis, litter?.farrow_id ?? sow.basis)
-  return true
+    .run(litter?.farrow_id, wasPregnant ? sow.basis : null)
+  return wasPregnant
 }
 
 /** A gilt has no past. Farrowings and weanings stay in the farm's records, because their piglets live on. */

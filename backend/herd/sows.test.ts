@@ -398,6 +398,16 @@ it('a farrowing without a living piglet is none when the sow is pregnant still',
   expect(await suckling()).toEqual([])
   await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 9))
   expect(await suckling()).toMatchObject([{ currentNumber: 9 }])
+
+  // Taken into the register with a litter that she never had.
+  const pigId = await farm.sow('M4', Stage.lactating, 3, { childQty: 9 })
+  const [shown] = await farm.litters({ pigId })
+  const born = farm.farrowing(pigId, shown.bornDate, 0, 0, { deathNumber: 9 })
+  const registered = farm.farrowing(pigId, shown.bornDate, 9, 0, { deathNumber: 0, childrenWeight: '' })
+  await farm.does('changePigBirthData', { nestId: shown.nestId, ...born, shown: registered })
+  await farm.setStage(pigId, Stage.pregnant, '2026-03-15')
+  expect(await farm.litters({ pigId })).toEqual([])
+  expect(await farm.card(pigId)).toMatchObject({ days: 92, buildingMsg: '产房1舍' })
 })
 
 it('a litter that grew by fostering is weaned whole, and known by the tag that its sow has now', async () => {
