@@ -76,7 +76,6 @@ describe('kinds of cards', () => {
     ['select', { state: '患病', button: '详情', reminders: '甲乙...' }, ['tick', 'open']],
     ['pick', { state: '', button: '选中', reminders: '甲乙丙...' }, ['open', 'open']],
     ['immuneSelect', { state: '患病', button: '选择', reminders: '甲乙丙...' }, ['tick', 'tick', 'tick']],
-    ['immuneShow', { state: '患病', button: '', reminders: '甲乙丙...' }, ['tick', 'tick', 'tick']],
   ])('%s', (kind, parts, expected) => {
     localStorage.setItem('onSelectFunc', kind === 'pick' ? 'onSelectPigItemTag_wean' : '')
     const { text, tap, taps } = draw(sick, kind)

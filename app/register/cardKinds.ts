@@ -18,7 +18,7 @@ export interface CardKind {
   timeline?(sow: ShownSow): Words
   unhealthy(sow: ShownSow): boolean
   /** Empty where a sow needs none. */
-  button?(sow: ShownSow): string
+  button(sow: ShownSow): string
   /** Of more than two reminders this many are left out, and "..." follows. */
   hiddenReminders: 0 | 1
 }
@@ -39,13 +39,7 @@ const tags = {
   timeline: awaits('已进入'),
   unhealthy: () => false,
   hiddenReminders: 0,
-} as const satisfies CardKind
-
-const immune = {
-  ticks: 'card',
-  unhealthy: isUnwell,
-  hiddenReminders: 0,
-} as const satisfies CardKind
+} as const satisfies Omit<CardKind, 'button'>
 
 export const cardKinds = {
   /** Herd lists: a tap on her stage ticks the sow, any other opens her. */
@@ -78,8 +72,13 @@ export const cardKinds = {
   },
   edit: { ...tags, button: () => '修改' },
   editing: { ...tags, button: () => '返回' },
-  immuneSelect: { ...immune, circle: true, button: () => '选择' },
-  immuneShow: immune,
+  immuneSelect: {
+    ticks: 'card',
+    circle: true,
+    unhealthy: isUnwell,
+    button: () => '选择',
+    hiddenReminders: 0,
+  },
 } satisfies Record<string, CardKind>
 export type CardName = keyof typeof cardKinds
 
