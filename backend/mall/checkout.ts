@@ -10,9 +10,10 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { pictureAddress } from '../pictures/store'
-import { ORDER_EXPIRES_MS, pointsOf } from '../points/movements'
+import { pointsOf } from '../points/movements'
 import { addressOf, defaultAddress, manageArea } from './addresses'
 import { dealOfGoods, dealStatus, firstPicture, store, type Deal, type Gift } from './deals'
+import { ORDER_EXPIRES_MS } from './orderState'
 import { wholeCents } from './cents'
 
 const YUAN_A_POINT = 0.01

@@ -2,7 +2,7 @@ import type { DealStatus } from '@contract/mall'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { pictureAddress } from '../pictures/store'
-import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
+import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from './orderState'
 
 /** What is sold: goods, each on at most one deal. */
 export interface Deal {

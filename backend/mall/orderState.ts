@@ -1,6 +1,8 @@
 import { OrderState } from '@contract/codes'
-import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
 
+/** An unpaid order gives its points back after this time, a refund takes that long. */
+export const ORDER_EXPIRES_MS = 30 * 60_000
+export const REFUND_TAKES_MS = 2 * 60_000
 /** How long the sample goods take until they are on their way. */
 export const SHIPPING_MS = 2 * 60_000
 

@@ -8,11 +8,10 @@ import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { pictureAddress } from '../pictures/store'
-import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../points/movements'
 import type { Line } from './checkout'
 import { store } from './deals'
 import { wholeCents } from './cents'
-import { orderState, SHIPPING_MS, type OrderTimes } from './orderState'
+import { ORDER_EXPIRES_MS, orderState, REFUND_TAKES_MS, SHIPPING_MS, type OrderTimes } from './orderState'
 
 export interface OrderRow extends OrderTimes {
   id: number

@@ -1,9 +1,6 @@
 import type { PointsMovement } from '@contract/points'
 import type { Context } from '../core/context'
-
-/** An unpaid order gives its points back after this time, a refund takes that long. */
-export const ORDER_EXPIRES_MS = 30 * 60_000
-export const REFUND_TAKES_MS = 2 * 60_000
+import { ORDER_EXPIRES_MS, REFUND_TAKES_MS } from '../mall/orderState'
 
 /** No balance is stored: the points of an account are the sum of this list, newest first. */
 export function movements(ctx: Context, account: number): PointsMovement[] {
