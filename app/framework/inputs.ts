@@ -1,5 +1,5 @@
 /** What may be typed into a field. */
-import { MOBILE } from '@contract/mobile'
+import { MOBILE } from '@contract/rules'
 import { ExStorage } from './storage'
 
 export const fix = (number: number | string, width = 0) => String(number).padStart(width, '0')

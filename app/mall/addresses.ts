@@ -1,8 +1,7 @@
 /** The addresses that the mall's goods go to. Each belongs to an area; only those of the farm's area can be used. */
 import { ref } from 'vue'
 import type { ManageArea, Receiver } from '@contract/mall'
-import { MOBILE } from '@contract/mobile'
-import { firstProblem } from '@/framework/form/save'
+import { receiverProblem } from '@contract/rules'
 import { accepted, ask } from '@/framework/requests'
 import { bizQXMall } from './bizQXMall'
 import { useProblem } from './problem'
@@ -12,17 +11,8 @@ export type TypedAddress = Pick<Receiver, 'consignee' | 'phone' | 'address' | 'z
 /** An emoji is one. */
 export const signs = (text: string) => [...text].length
 /** Why an address can't be saved. */
-export const addressProblem = (
-  { consignee, phone, address, zipCode }: TypedAddress,
-  area: ManageArea | null,
-) =>
-  firstProblem([
-    [!consignee || signs(consignee) > 10, '收货人姓名最少输入1个字，最多不超过10个字'],
-    [signs(address) < 5 || signs(address) > 60, '详细收货地址最少输入5个字，最多不能超过60个字'],
-    [!MOBILE.test(phone), '请填写11位的正确手机号码'],
-    [!/^\d{0,6}$/.test(zipCode), '请填写6位正确邮政编码'],
-    [!area?.fullName, '抱歉，区域信息不正确'],
-  ])
+export const addressProblem = (typed: TypedAddress, area: ManageArea | null) =>
+  receiverProblem(typed) ?? (area?.fullName ? undefined : '抱歉，区域信息不正确')
 
 export function useAddressBook() {
   const service = new bizQXMall()

@@ -10,15 +10,16 @@ import {
   UserRegister,
   VerifyPassword,
 } from '@contract/account'
+import { newPassword } from '@contract/rules'
 import type { Context } from '../core/context'
 import { inOneStep } from '../core/database'
 import { refuse } from '../core/replies'
+import { senderOf } from '../core/senders'
 import type { Service } from '../core/server'
 import { accountOf, closeSession, closeSessions, tokenOf } from '../core/sessions'
 import { isSigned, signatureOf } from '../core/signing'
 import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
 import { hashOf, passwordGuard } from './passwords'
-import { senderOf } from '../core/senders'
 import { codeFinder, hasServed, sendCode, useCode } from './textMessages'
 
 /** A messenger identity that this back-end has issued; any other text could be somebody else's. */
@@ -73,7 +74,7 @@ export const signIn: Service = (on, ctx) => {
     if (done) return signedIn(ctx, done.id)
     const code = findCode(mobile, 'code1', key, senderOf(request))
     if (accountByMobile(ctx, mobile)) refuse('该手机号已注册')
-    if (!/^\w{8,20}$/.test(password)) refuse('密码格式不正确')
+    if (!newPassword.rule.test(password) || /\W/.test(password)) refuse('密码格式不正确')
     const hash = await hashOf(password)
     return inOneStep(ctx.db, () => {
       useCode(ctx, code)
@@ -86,7 +87,7 @@ export const signIn: Service = (on, ctx) => {
     const code = findCode(mobile, 'code2', key, senderOf(request))
     const account = accountByMobile(ctx, mobile)
     if (!account) refuse('该手机号尚未注册')
-    if (newPwd.length < 8 || newPwd.length > 20) refuse('密码格式不正确')
+    if (!newPassword.rule.test(newPwd)) refuse('密码格式不正确')
     const hash = await hashOf(newPwd)
     inOneStep(ctx.db, () => {
       useCode(ctx, code)

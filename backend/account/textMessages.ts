@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { MOBILE } from '@contract/mobile'
+import { MOBILE } from '@contract/rules'
 import type { Context } from '../core/context'
 import { refuse } from '../core/replies'
 import { guessCounter } from './guesses'

@@ -1,7 +1,7 @@
 import { limits } from '@contract/limits'
 import * as asked from '@contract/mall'
 import type { ManageArea, Receiver } from '@contract/mall'
-import { MOBILE } from '@contract/mobile'
+import { receiverProblem } from '@contract/rules'
 import { cityByCode, provinces } from '@contract/regions'
 import { farmOf } from '../account/farm'
 import type { Context } from '../core/context'
@@ -74,13 +74,6 @@ export function defaultAddress(ctx: Context, who: Who) {
   return row ? shown(row) : NO_ADDRESS
 }
 
-/** The form's own rules, in its words. */
-const rules: [field: 'consignee' | 'phone' | 'address' | 'zipCode', rule: RegExp, problem: string][] = [
-  ['consignee', /^.{1,10}$/su, '收货人姓名最少输入1个字，最多不超过10个字'],
-  ['phone', MOBILE, '请填写11位的正确手机号码'],
-  ['address', /^.{5,60}$/su, '详细收货地址最少输入5个字，最多不能超过60个字'],
-  ['zipCode', /^\d{0,6}$/, '请填写6位正确邮政编码'],
-]
 interface Typed {
   consignee: string
   phone: string
@@ -89,8 +82,8 @@ interface Typed {
   theDefault: string
 }
 function typed(sent: Typed) {
-  const problem = rules.find(([field, rule]) => !rule.test(sent[field]))
-  if (problem) refuse(problem[2])
+  const problem = receiverProblem(sent)
+  if (problem) refuse(problem)
   return { ...sent, theDefault: sent.theDefault === 'true' ? 1 : 0 }
 }
 
