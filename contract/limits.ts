@@ -18,9 +18,13 @@ export const limits = {
   message: 1000,
   memo: 50,
 
+  /** What a pig weighs, or a litter. */
+  kilos: 999.99,
   /** Piglets of a litter. */
   born: 30,
   diseasePictures: 4,
   postPictures: 3,
   addresses: 5,
+  /** Of one kind in the older store's cart. */
+  goods: 999,
 } as const

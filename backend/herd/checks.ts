@@ -87,7 +87,7 @@ export function whole(value: number | null, min: number, max: number, what = '�
 /** Means that a form has worked out have more decimals than the two that count. */
 export function kilos(value: number | null) {
   const weight = value === null || value < 0 ? NaN : Number(value.toFixed(2))
-  return weight <= 999.99 ? weight : refuse('请填写正确的重量')
+  return weight <= limits.kilos ? weight : refuse('请填写正确的重量')
 }
 
 /** A reason of the dictionary that the form offers. */

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { limits } from '@contract/limits'
 import * as asked from '@contract/store'
 import type { CartLine, OrderSnapshot, StoreReceiver } from '@contract/store'
 import { cities, cityByCode, provinces } from '@contract/regions'
@@ -12,7 +13,6 @@ import { firstPicture, picturesOf } from './deals'
 import { wholeCents } from './cents'
 
 const Pay = { Wallet: 1, Messenger: 2, OnDelivery: 3 } as const
-const MOST = 999
 const MOST_RECEIVERS = 100
 
 interface Goods {
@@ -43,7 +43,7 @@ function cart(ctx: Context, who: Who): CartLine[] {
   return rows.map(({ qty, ...goods }) => line(ctx, goods, qty))
 }
 function putInCart(ctx: Context, who: Who, goodsId: number, qty: number | null) {
-  if (qty === null || qty < 0 || qty > MOST) refuse('请填写正确的数量')
+  if (qty === null || qty < 0 || qty > limits.goods) refuse('请填写正确的数量')
   if (qty)
     ctx.db
       .prepare('insert or replace into cart (account_id, goods_id, qty) values (?, ?, ?)')
@@ -74,7 +74,7 @@ function saveOrder(
   const lines = wanted
     .filter(({ qty }) => qty)
     .map(({ goodsId, qty }) => {
-      if (qty! < 0 || qty! > MOST) refuse('请填写正确的数量')
+      if (qty! < 0 || qty! > limits.goods) refuse('请填写正确的数量')
       return line(ctx, goodsById(ctx, goodsId), qty!)
     })
   if (!lines.length) refuse('请选择商品')
