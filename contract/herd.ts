@@ -66,7 +66,7 @@ export const adjustEarTag = post('/api/pigrecord/adjustEarTag', {
   pigId: Id,
   ...Corrected({
     newEarTag1: Text,
-    /** "nil": unchanged; empty: none. */
+    /** "nil": as it was shown; empty: none. */
     newEarTag2: TextUpTo(limits.electronicTag),
   }),
 })

@@ -187,14 +187,16 @@ function changeProfile(ctx: Context, who: Who, input: Taken<typeof asked.updateP
 
 function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarTag>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
+  const newEarTag2 = input.newEarTag2 === 'nil' ? input.shown.newEarTag2 : input.newEarTag2
   const form = corrected(
-    input,
+    { ...input, newEarTag2 },
     { newEarTag1: sow.tag, newEarTag2: sow.tag2 ?? '' },
     { newEarTag1: `耳标号已改为${sow.tag}`, newEarTag2: `电子耳标号已改为${sow.tag2 ?? '空'}` },
   )
   const tag = checkTag(ctx, who.farm, form.newEarTag1, sow.id)
-  const tag2 = form.newEarTag2 === 'nil' ? sow.tag2 : plainTag(form.newEarTag2) || null
-  ctx.db.prepare('update sow set tag = ?, tag2 = ? where id = ?').run(tag, tag2, sow.id)
+  ctx.db
+    .prepare('update sow set tag = ?, tag2 = ? where id = ?')
+    .run(tag, plainTag(form.newEarTag2) || null, sow.id)
 }
 
 /** Corrects a mistaken stage, so the day may lie before earlier events. */

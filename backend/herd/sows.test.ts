@@ -317,6 +317,16 @@ it('what a colleague has entered since a profile was opened stays when something
   const tags = { newEarTag1: 'P5', newEarTag2: '' }
   await farm.register('adjustEarTag', { pigId: sow, ...tags, newEarTag2: '79', shown: tags })
   expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P6', eartag2: '79' })
+  // Had there been no answer, he could put it back all the same.
+  const opened = { newEarTag1: 'P6', newEarTag2: '' }
+  const putBack = {
+    newEarTag1: 'P7',
+    newEarTag2: 'nil',
+    shown: opened,
+    tried: [{ ...opened, newEarTag2: '79' }],
+  }
+  await farm.register('adjustEarTag', { pigId: sow, ...putBack })
+  expect(await farm.profile(sow)).toMatchObject({ eartag1: 'P7', eartag2: null })
 })
 
 it('records that two people correct keep what each of them has changed', async () => {
