@@ -58,6 +58,14 @@ test('a window opened again under its name loads anew only for another page', as
   await expect.poll(() => windows(phone)).toEqual(['address'])
 })
 
+test('a page that closes its window late leaves the next one of that name open', async ({ phone }) => {
+  await phone.openWindow('QX_SubAcctAdd')
+  const form = await inside(phone, 'QX_SubAcctAdd/content')
+  const own = 'QX_SubAcctAdd'
+  await call(form, ['closeWindow', own], ['openWindow', own, own], ['closeWindow', own])
+  await phone.on('QX_SubAcctAdd/content').getByPlaceholder('请输入短信邀请码').fill('123')
+})
+
 test('a page that closes itself still finishes its script, in order, and hears nothing afterwards', async ({
   phone,
 }) => {

@@ -21,7 +21,10 @@ function touched() {
 /** All that pages may ask. */
 export const calls: Record<string, Call> = {
   openWindow: (from, _, name: string, page: string) => windows.openWindow(from, name, page),
-  closeWindow: (from, _, name: string) => windows.closeWindow(name || from.opening.window),
+  closeWindow(from, _, name: string) {
+    const own = from.opening.window
+    if (!from.windowClosed || (name && name !== own)) windows.closeWindow(name || own)
+  },
   announce: (from, _, heading: string) => windows.announce(from.opening.window, heading),
   closeOtherWindows: from => windows.closeOthers(from.opening.window),
   openPopover: (from, _, window: string, name: string, page: string, place: Place, ours?: boolean) =>

@@ -102,6 +102,8 @@ export class Frame {
   readonly element: Element
   page = ''
   gone = false
+  /** Another one may have its name since. */
+  windowClosed = false
   /** Runs out once the page's start-up script has ended, well or not. */
   readonly started: Promise<boolean>
   /** Whether there is a network for a web page. */

@@ -138,8 +138,10 @@ export function closeWindow(name: string) {
   const win = find(name)
   if (!win || name === START) return
   stack.splice(stack.indexOf(win), 1)
-  for (const popover of win.popovers.values()) popover.remove()
-  win.frame.remove()
+  for (const frame of [...win.popovers.values(), win.frame]) {
+    frame.windowClosed = true
+    frame.remove()
+  }
   arrange()
   focusAfterClosing()
   refillSpares()
