@@ -205,6 +205,7 @@ export const keys = {
   unheardImport: phone(), // what was sent without an answer
   sowPigData: phone(),
   sowSetUp: phone(), // the breed, while tags are still being given to stages
+  allAsked: phone(), // the last question was reached
   sowKindType: phone(),
   childCareData: phone(),
   fattenData: phone(),

@@ -17,8 +17,8 @@ export function keepDraft(key: DraftKey, entries: Entry[]) {
   return Boolean(isKept)
 }
 /** What was sent without an answer stays known, as the same herd may be entered anew. */
-const OF_ONE_FARM = [...DRAFTS, 'sowSetUp', 'sowKindType', 'unheardImport'] as const
-export const removeDrafts = () => ExStorage.Remove(...DRAFTS, 'sowSetUp')
+const OF_ONE_FARM = [...DRAFTS, 'sowSetUp', 'allAsked', 'sowKindType', 'unheardImport'] as const
+export const removeDrafts = () => ExStorage.Remove(...DRAFTS, 'sowSetUp', 'allAsked')
 
 /** Tags that were given to no stage are left over, once the set-up is done. */
 export const unsent = () =>
@@ -32,7 +32,7 @@ export async function mayRemove(entries: Entry[]) {
   const pens = entries.filter(isPen).length
   const sows = entries.length - pens
   const gone = [...(sows ? [`${sows}头母猪`] : []), ...(pens ? [`${pens}栏猪`] : [])].join('和')
-  return (await confirm('提示', `已录入的${gone}将被删除，确定吗？`, ['删除', '取消'])) === 0
+  return (await confirm('提示', `还没有提交的${gone}将被删除，确定吗？`, ['删除', '取消'])) === 0
 }
 
 /** Several farms may be looked after on one phone. Each finds the drafts of its own herd. */

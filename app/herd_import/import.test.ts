@@ -104,7 +104,7 @@ it('a draft that was left is shown again, or thrown away after a question', asyn
   phone.confirm.mockResolvedValueOnce(1).mockResolvedValueOnce(1)
   await press('基本数据录入')
   await vi.waitFor(() =>
-    expect(phone.confirm.mock.lastCall![1]).toBe('已录入的2头母猪和1栏猪将被删除，确定吗？'),
+    expect(phone.confirm.mock.lastCall![1]).toBe('还没有提交的2头母猪和1栏猪将被删除，确定吗？'),
   )
   expect(tags()).toEqual(['A1', 'A2', 'A3'])
   phone.confirm.mockResolvedValueOnce(1).mockResolvedValueOnce(0)
@@ -344,20 +344,6 @@ it('nobody types a herd in anew before it is known what became of the one sent l
   await press('基本数据录入')
   await vi.waitFor(() => expect(phone.openWindow.mock.calls).toEqual([['addSucc']]))
   expect(unsent()).toEqual([])
-})
-
-it('a sow that was added while the others were still under way is sent after them', async () => {
-  const { booked, line } = farm()
-  const send = () => commit(sows, '1', readDraft('sowPigData'))
-  write('sowPigData', [gilt('A1'), gilt('A2')])
-  line.hangs = true
-  expect(await send()).toMatchObject({ came: 'unanswered' })
-  line.hangs = false
-  write('sowPigData', [gilt('A1'), gilt('A2'), gilt('A3')])
-  await new Promise(resolve => setTimeout(resolve, 1001))
-  expect(await send()).toMatchObject({ came: 'accepted', count: 3 })
-  expect(booked).toEqual(['A1', 'A2', 'A3'])
-  expect(tags()).toEqual([])
 })
 
 it('a sow that was added while the others were still under way is sent after them', async () => {

@@ -10,10 +10,10 @@ export function openList({ list, object }: Kind) {
   openWindow(list.window)
 }
 
-/** Opens at the first entry that lacks a figure. */
-export function askFor({ window, object }: Kind) {
+/** Opens at the first entry that lacks a figure. After the last one the page leads on, or back to where it was opened. */
+export function askFor({ window, object }: Kind, returns = false) {
   openWindow(window)
-  run({ window }, `${object}.goOn`)
+  run({ window }, `${object}.goOn`, returns)
 }
 /** The first stage with sows after the given one, then the pens. */
 export function askNext(sows: GuideSow[], stage = 0) {
