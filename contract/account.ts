@@ -58,7 +58,7 @@ export const checkAPPDateTime = get(
 /** `result` -9 with `data`: a newer version exists. */
 export const checkUpdate = get(
   '/api/uic/check-update/:appType',
-  { appType: Text },
+  { appType: Maybe(Text) },
   gives<{
     result?: number
     data?: { version: string; must: number; description: string; downloadUrl: string }

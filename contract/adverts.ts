@@ -20,7 +20,7 @@ export interface Advert {
 }
 export const advertises = get(
   '/api/adv/getAdvertises/:type/:channelId',
-  { type: Text, channelId: Text },
+  { type: Maybe(Text), channelId: Maybe(Text) },
   gives<{ success: boolean; result: { data: { show: boolean; advList: Advert[] } } }>(),
 )
 
@@ -34,14 +34,14 @@ export interface AdvertDetail {
 /** Nothing is kept: no page shows how often something was shared. */
 export const callbackShare = post('/api/bulletin/v1/callback-share', {
   /** The farm's id. */
-  userId: Id,
-  model: Text,
-  shareUrl: Link,
-  shareTime: Num,
+  userId: Maybe(Id),
+  model: Maybe(Text),
+  shareUrl: Maybe(Link),
+  shareTime: Maybe(Num),
   /** 1 disease record, 2 prices, 3 article, 4 post, 5 payment by a friend */
   shareType: Maybe(Id),
-  shareTitle: TextUpTo(500),
-  shareTargetId: Text,
+  shareTitle: Maybe(TextUpTo(500)),
+  shareTargetId: Maybe(Text),
   /** 1 weixin, 2 qq, 3 weibo, 4 other */
   shareToTargert: Maybe(Id),
 })

@@ -20,7 +20,7 @@ export const getTag = get(
 )
 export const getRelativeTags = get(
   '/api/bulletin/v1/get-relative-tags',
-  { tagCode: Name },
+  { tagCode: Maybe(Name) },
   gives<{ data: { obj: TagItem } }>(),
 )
 
@@ -160,7 +160,7 @@ export const getArticleList = get(
 /** Those that sell goods. Reads, although it is a POST. */
 export const getMallArticleList = post(
   '/api/bulletin/v2/get-article-list',
-  { page: Id, size: Id, obj: Maybe(Rec({ tagNo: Texts })) },
+  { page: Id, size: Id, obj: Maybe(Rec({ tagNo: Maybe(Texts) })) },
   gives<{ data: { obj: ArticleItem[] } }>(),
 )
 export const getArticles = post(

@@ -76,7 +76,7 @@ export const diseaseDetail = get(
 
 export const recoverObject = post(
   '/api/diseases/v1/obj/close',
-  { disObjId: Id, objStatus: Id },
+  { disObjId: Id, objStatus: Maybe(Id) },
   gives<{ data: { disObjId: number; objStatus: number } }>(),
 )
 export const closeReasons = ['未痊愈', '已痊愈', '部分痊愈', '死亡', '作废']
@@ -94,7 +94,7 @@ export interface Conversation {
 }
 export const diseaseConversations = get(
   '/api/diseases/v1/detail/conversation',
-  { page: Id, size: Id, diseaseRecId: Id },
+  { page: Id, size: Maybe(Id), diseaseRecId: Id },
   gives<{ data: { conversations: Conversation[] } }>(),
 )
 

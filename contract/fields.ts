@@ -88,7 +88,10 @@ export const Links = List(Link, 10)
 
 export const Rec = <P extends TProperties>(fields: P): TObject<P> => Type.Object(fields)
 
-/** A field that some pages leave out. The back-end sees it as null or empty all the same. */
+/**
+ * A field that some pages leave out, and the back-end sees as null or empty then. It may ignore such a one, but no other:
+ * see backend/fields.test.ts.
+ */
 export const Maybe = Type.Optional
 
 /** Earlier corrections from the same form, of which nobody knows whether they were accepted. */

@@ -340,7 +340,7 @@ const birth = {
   locationId: Id,
   isDeath: Maybe(Num),
   pigId: Id,
-  totalWeight: Num,
+  totalWeight: Maybe(Num),
   malformationNumber: Maybe(Num),
   /** 1: to be fostered */
   transferWaitFlag: Id,

@@ -35,7 +35,7 @@ export const cleanCart = get('/api/store/cleanCart', {})
 
 export const getSolutionDetail = get(
   '/api/store/getSolutionDetail',
-  { solutionCode: Text },
+  { solutionCode: Maybe(Text) },
   gives<{ data: { goodsId: number; goodsName: string; price: number; picUrl: string }[]; url: string }>(),
 )
 
