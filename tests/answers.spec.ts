@@ -234,7 +234,11 @@ for (const seed of [2, 3])
         // What is asked and told late is read before anything new is begun.
         while (await question.count()) if (!(await answer('知道了'))) await answer('不用了')
         await openForm(phone)
+        // Or while the form is filled in.
+        const news = question.getByRole('button', { name: '知道了' })
+        await phone.page.addLocatorHandler(news, () => news.click())
         await fillIn(phone)
+        await phone.page.removeLocatorHandler(news)
         for (let patience = next() * 3; patience > 0 && !isBooked; patience--) {
           // An earlier tap may still wait for its answer.
           const tap = form(phone).getByRole('button', { name: '保存' }).click({ timeout: 1000 })

@@ -119,8 +119,10 @@ async function book(from: Frame, request: HttpRequest, text: string): Promise<An
     return { ...answer, result: 0, msg: '上一次提交的已保存，这次的没有保存。请返回核对记录' }
   }
   entries.delete(place)
+  // Of what somebody has heard or was asked meanwhile nobody is asked again.
+  const isOpen = isDoubtful && isUnheard(entry)
   if (isDoubtful || !from.gone) forget(entry)
-  if (isOther || (isDoubtful && (await isAnother(from)))) return book(from, request, text)
+  if (isOther || (isOpen && (await isAnother(from)))) return book(from, request, text)
   if (texts.length > 1 && !isDoubtful && !answer.repeated)
     void askFor(from, '已保存这次提交的内容，上一次的没有保存', ['知道了'])
   return answer
