@@ -2,6 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { PigListItem } from '@contract/herd'
 import { System } from '../../tests/system'
 import { OWNER, pregnantSows, writeFarm } from './farm'
 import { median, type Measured } from './measured'
@@ -14,12 +15,15 @@ const GOAL = 20
 export const LONGEST = 500
 
 type Request = (ask: Ask, round: number) => Promise<unknown>
-type Ask = (path: string, body?: object) => Promise<{ result: number; msg: string }>
+type Ask = (path: string, body?: object) => Promise<{ result: number; msg: string; data?: unknown }>
 const month = (ago: number) => {
   const now = new Date()
   return new Date(Date.UTC(now.getFullYear(), now.getMonth() - ago)).toISOString().slice(0, 7)
 }
 const months = (round: number) => ({ pageIndex: 1, pageSize: 10, yearMonth: month((round % 30) + 1) })
+
+const today = new Date().toISOString().slice(0, 10)
+let nursing: PigListItem
 
 /** What the app's busiest pages ask for. */
 const requests: Record<string, Request> = {
@@ -35,10 +39,21 @@ const requests: Record<string, Request> = {
   "a month's litters": (ask, round) => ask('/api/ep/getPigBornDetail_v2.json', months(round)),
   'a report': (ask, round) => ask(`/api/ep/getReport.json?type=${(round % 3) + 1}&pageId=1`),
   'the home tab after a new record': ask => ask('/api/ep/getHomeSummary.json?unitId='),
+  'a weaning': ask =>
+    ask('/api/ep/addWeaningRec.json', {
+      pigId: nursing.pigId,
+      weaningDate: today,
+      count: nursing.nestInfo!.infantCurrentNumber,
+      totalWeight: 70,
+    }),
 }
 const before: Record<string, Request> = {
   'the home tab after a new record': (ask, round) =>
     ask('/api/pigrecord/changeLocation.json', { locationId: 1, pigs: [{ id: round + 1 }] }),
+  async 'a weaning'(ask) {
+    const first = { pageIndex: 0, pageSize: 1, milestoneIdList: '4' }
+    ;[nursing] = (await ask('/api/pigrecord/ListPig_v2.json', first)).data as PigListItem[]
+  },
 }
 
 /** The back-end with a farm of so many sows, and its owner's requests. */
@@ -114,8 +129,7 @@ const lists: Record<string, (ask: Ask) => Promise<unknown>> = {
       pigs: many(2000, number => ({ id: number + 1 })),
     }),
   'the home tab after that': ask => ask('/api/ep/getHomeSummary.json?unitId='),
-  '100 sows set back to gilts': ask =>
-    ask('/api/pigrecord/changePigMilestone.json', backToGilts(3, new Date().toISOString().slice(0, 10))),
+  '100 sows set back to gilts': ask => ask('/api/pigrecord/changePigMilestone.json', backToGilts(3, today)),
 }
 async function longest(ask: Ask) {
   const figures: Record<string, number> = {}
