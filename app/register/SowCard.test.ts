@@ -44,17 +44,17 @@ function draw(sow: Partial<ShownSow>, kind: CardName = 'select') {
   return { text, tap, taps }
 }
 
-it.each<[stage: string, days: number, age: number | null, shown: string, strip: string]>([
-  ['妊娠', 58, null, '58天', '50%'],
-  ['断奶空怀', 9, 300, '9天', '100%'],
-  ['断奶空怀', 10, 300, '10天', '94%'],
-  ['引种后备', 3, 251, '251天', '94%'],
-  ['引种后备', 300, 125, '125天', '50%'],
-  ['引种后备', 3, null, '天', '0%'],
-  ['出生', 3, 3, '', '0%'],
-])('%s on day %i at the age of %s: "%s", bar %s', (milestoneName, days, bornDay, shown, strip) => {
-  const { text } = draw({ milestoneName, days, bornDay })
-  expect([text('.days'), text('.label')]).toEqual([shown, milestoneName])
+it.each<[stage: number, days: number, age: number | null, shown: string, strip: string]>([
+  [Stage.Pregnant, 58, null, '58天', '50%'],
+  [Stage.Weaned, 9, 300, '9天', '100%'],
+  [Stage.Weaned, 10, 300, '10天', '94%'],
+  [Stage.Gilt, 3, 251, '251天', '94%'],
+  [Stage.Gilt, 300, 125, '125天', '50%'],
+  [Stage.Gilt, 3, null, '天', '0%'],
+  [5, 3, 3, '', '0%'],
+])('in stage %i on day %i at the age of %s: "%s", bar %s', (milestoneId, days, bornDay, shown, strip) => {
+  const { text } = draw({ milestoneId, days, bornDay })
+  expect(text('.days')).toBe(shown)
   expect(document.querySelector<HTMLElement>('.strip')!.style.width).toBe(strip)
 })
 

@@ -1,5 +1,5 @@
 /** What the form tells of a sow and presets for her. */
-import { Due, HouseType } from '@contract/codes'
+import { Due, HouseType, Stage } from '@contract/codes'
 import type { TodoPigRow } from '@contract/home'
 import { getLocationMatch } from '@/framework/codes'
 import { PUB_DateDiff } from '@/framework/dates'
@@ -25,11 +25,12 @@ export function houseAfter({ fixEventId, locationId }: TodoPigRow): House | unde
 }
 
 /** Her stage and for how long she has been in it, or how long she is overdue. */
-export function stageOf({ fixEventId, cycleName, abnormalFlag, endDays, msDate, bornDay }: TodoPigRow) {
+export function stageOf(sow: TodoPigRow) {
+  const { fixEventId, lastMilstoneId, cycleName, abnormalFlag, endDays, msDate, bornDay } = sow
   if (fixEventId === Due.BreedInHeat) return `发情:${msDate}天`
   const isLate = abnormalFlag && fixEventId >= Due.BreedAgain
   if (isLate) return `${cycleName}:超期${endDays < 0 ? -endDays : msDate}天`
-  return `${cycleName}:${cycleName.includes('引种后备') ? (bornDay ?? '--') : msDate}天`
+  return `${cycleName}:${lastMilstoneId === Stage.Gilt ? (bornDay ?? '--') : msDate}天`
 }
 
 /** What to ask when a to-do is confirmed for a day far from the expected one. */
