@@ -31,10 +31,13 @@ const places = { 1: 'top', 2: 'top', 3: 'top', 7: 'bottom', 8: 'bottom', 9: 'bot
 >
 let timer = 0
 
+/** Slow readers need so long for a sign. */
+const SIGN_MS = 150
+
 export function showToast(text: string, ms: number, position: number) {
   clearTimeout(timer)
   messages.toast = { text, place: places[position] ?? 'middle' }
-  timer = window.setTimeout(() => (messages.toast = null), ms || 2000)
+  timer = window.setTimeout(() => (messages.toast = null), Math.max(ms || 2000, text.length * SIGN_MS))
 }
 /** What was said before a question or a pop-up would only lie over it. */
 export const endToast = () => void (messages.toast = null)
