@@ -111,10 +111,9 @@ test('what is corrected after its answer got lost is booked once, and its person
   phone,
 }) => {
   const lose = (request: string, fate = loseAnswer) => phone.page.route(`**/${request}*`, fate, { times: 1 })
-  const FIRST = '上一次提交的已保存，这次的没有保存。请返回核对记录'
-  const told = async (text: string) => {
-    await expect(phone.toast(text)).toBeVisible()
-    await expect(phone.toast(text)).toBeHidden()
+  const asked = async (text: string, answer: string) => {
+    await expect(phone.page.locator('.dialog')).toContainText(text)
+    await phone.press(answer)
   }
 
   await openSales(phone)
@@ -125,7 +124,7 @@ test('what is corrected after its answer got lost is booked once, and its person
   await form(phone).getByLabel('数量').fill('2')
   for (const _ of ['once', 'again']) {
     await save(phone)
-    await told(FIRST)
+    await asked('上一次提交的已保存，这次的没有保存', '不用了')
   }
   await phone.leave('QX_pig_LeaveAdd')
   await expect(sold(phone)).toHaveCount(before + 1)
@@ -157,14 +156,13 @@ test('what is corrected after its answer got lost is booked once, and its person
   await enter('LOST2')
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await enter('LOST3')
-  await told(FIRST)
-  await enter('LOST2')
+  await asked('先后提交了3种内容，只保存了第2种', '再提交一次')
   await phone.press('返回')
   await phone.tab('首页')
   await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
   await phone.on('search').getByRole('searchbox').fill('lost')
   await phone.page.keyboard.press('Enter')
-  await expect(phone.on('QX_pig_search/content').locator('article')).toHaveText(/LOST2/)
+  await expect(phone.on('QX_pig_search/content').locator('article')).toHaveText([/LOST2/, /LOST3/])
 })
 
 test('an entry that is refused or lost after its form was left is told until somebody has read it', async ({

@@ -45,8 +45,14 @@ beforeEach(() => {
   fetched.mockImplementation(carry)
 })
 
-/** What its person hears: each question is answered with "another one". */
-async function enter(form: Frame, body: object, fate: Network = 'good', address = '/addDeath') {
+/** What its person hears, and is asked: whether this is another one. */
+async function enter(
+  form: Frame,
+  body: object,
+  fate: Network = 'good',
+  isAnother = true,
+  address = '/addDeath',
+) {
   network = fate
   const answer = new Promise<string | null>(heard => {
     const request = { method: 'POST', address, headers: { token: 'A' }, body, form: 'form 1' } as const
@@ -54,31 +60,53 @@ async function enter(form: Frame, body: object, fate: Network = 'good', address 
   })
   await settled()
   const told = messages.dialogs.map(({ text }) => text)
-  messages.dialogs.shift()?.answer(1)
+  messages.dialogs.shift()?.answer(Number(isAnother))
   if (fate === 'late') return told.join()
   const { result, msg } = JSON.parse((await answer) ?? '{}')
   return [...told, result === 0 && msg].filter(Boolean).join()
 }
 
 const FIRST = expect.stringContaining('上一次提交的已保存，这次的没有保存')
-const LATEST = '已保存这次提交的内容，上一次的没有保存'
+const LATEST = '已保存这次提交的内容，之前的没有保存'
 const ANOTHER = expect.stringContaining('还要再提交一次吗')
 
-type Step = [form: 0 | 1, dead: number, fate: Network, told?: unknown, address?: string]
+type Step = [form: 0 | 1, dead: number, fate: Network, told?: unknown, isAnother?: boolean, address?: string]
 it.each<[name: string, booked: number[], ...Step[]]>([
   ['the same again', [3], [0, 3, 'unheard'], [0, 3, 'good']],
   [
     'corrected after it was booked',
     [3],
     [0, 3, 'unheard'],
-    [0, 2, 'good', FIRST],
-    [0, 2, 'good', FIRST],
-    [0, 3, 'good'],
+    [0, 2, 'good', FIRST, false],
+    [0, 2, 'good', FIRST, false],
+    [0, 3, 'good', LATEST],
   ],
-  ['corrected to a sale', [3], [0, 3, 'unheard'], [0, 3, 'good', FIRST, '/addSale']],
+  ['corrected to a sale', [3], [0, 3, 'unheard'], [0, 3, 'good', FIRST, false, '/addSale']],
+  ['another one on the same form', [3, 2, 2], [0, 3, 'unheard'], [0, 2, 'good', FIRST], [0, 2, 'good']],
+  [
+    'one after the other without an answer',
+    [3, 4],
+    [0, 5, 'lost'],
+    [0, 3, 'unheard'],
+    [0, 2, 'lost'],
+    [0, 4, 'good', expect.stringContaining('先后提交了4种内容，只保存了第2种')],
+  ],
+  [
+    'corrected on the form on which it is entered anew',
+    [3],
+    [0, 3, 'unheard'],
+    [1, 3, 'lost'],
+    [1, 2, 'good', FIRST, false],
+  ],
   ['corrected while it is late', [2], [0, 3, 'late'], [0, 2, 'good', LATEST]],
   ['corrected after it was lost', [2], [0, 3, 'lost'], [0, 2, 'lost'], [0, 2, 'good', LATEST]],
-  ['another one, once its person was told', [3, 2], [0, 3, 'unheard'], [0, 2, 'good', FIRST], [1, 2, 'good']],
+  [
+    'another one, once its person was told',
+    [3, 2],
+    [0, 3, 'unheard'],
+    [0, 2, 'good', FIRST, false],
+    [1, 2, 'good'],
+  ],
   ['an equal one while the first is late', [1, 1], [0, 1, 'late'], [1, 1, 'good', ANOTHER]],
   ['an equal one after the first was lost', [1, 1], [0, 1, 'lost'], [1, 1, 'good', ANOTHER]],
   [
@@ -93,12 +121,12 @@ it.each<[name: string, booked: number[], ...Step[]]>([
     [2, 3],
     [0, 3, 'lost'],
     [0, 2, 'unheard'],
-    [1, 3, 'good'],
+    [1, 3, 'good', FIRST],
   ],
 ])('as many piglets are dead as were meant, and their person knows: %s', async (name, expected, ...steps) => {
   const forms = [openForm(), openForm()]
-  for (const [form, dead, fate, told = '', address] of steps)
-    expect(await enter(forms[form], { dead, name }, fate, address)).toEqual(told)
+  for (const [form, dead, fate, told = '', ...how] of steps)
+    expect(await enter(forms[form], { dead, name }, fate, ...how)).toEqual(told)
   for (const done of arrive) done()
   await settled()
   expect(booked).toEqual(expected)
@@ -108,7 +136,7 @@ it('a lost row neither refuses nor swallows the next one', async () => {
   const list = openForm()
   for (const address of ['/obj/close', '/updateUnitRmd', '/delete-blog'])
     for (const [id, fate] of [[1, 'unheard'], [2], [1]] as const)
-      expect(await enter(list, { id: `${address} ${id}` }, fate, address)).toBe('')
+      expect(await enter(list, { id: `${address} ${id}` }, fate, true, address)).toBe('')
   expect(booked).toHaveLength(6)
 })
 

@@ -89,7 +89,7 @@ export async function enter(from: Frame, request: HttpRequest): Promise<string> 
 async function book(from: Frame, request: HttpRequest, text: string): Promise<Answer> {
   const { entries } = from.records
   const kind = formEntry(request.address)
-  const place = kind ? (request.form ?? request.address) : text
+  const place = kind ? (request.form ?? request.address.split('?')[0]) : text
   const equal = unheardWith(text)
   const entry: Entry =
     entries.get(place) ??
@@ -111,20 +111,17 @@ async function book(from: Frame, request: HttpRequest, text: string): Promise<An
     return answer
   }
   const isOther = answer.repeated && answer.repeated !== requestNumber
-  if (isOther && !isDoubtful) {
-    forget(entry)
-    // What was added stays the entry of its form: a hasty second tap books nothing either.
-    if (kind === 'answers') entries.delete(place)
-    outdateAll(from)
-    return { ...answer, result: 0, msg: '上一次提交的已保存，这次的没有保存。请返回核对记录' }
-  }
-  entries.delete(place)
   // Of what somebody has heard or was asked meanwhile nobody is asked again.
   const isOpen = isDoubtful && isUnheard(entry)
-  if (isDoubtful || !from.gone) forget(entry)
-  if (isOther || (isOpen && (await isAnother(from)))) return book(from, request, text)
-  if (texts.length > 1 && !isDoubtful && !answer.repeated)
-    void askFor(from, '已保存这次提交的内容，上一次的没有保存', ['知道了'])
+  if (isOther || isDoubtful || !from.gone) forget(entry)
+  if (isOther) outdateAll(from)
+  const question = isOther ? `${keptOf(answer, entry)}。要作为另外一条再提交一次吗？` : equalTo(entry)
+  const isAnother = kind === 'adds' && (isOther || isOpen) && (await isMeant(from, question))
+  // What was added stays the entry of its form: a hasty second tap books nothing either.
+  if (!isOther || isAnother || kind === 'answers') entries.delete(place)
+  if (isAnother) return book(from, request, text)
+  if (isOther) return { ...answer, result: 0, msg: `${keptOf(answer, entry)}。请返回核对记录` }
+  if (texts.length > 1 && !isDoubtful) void askFor(from, '已保存这次提交的内容，之前的没有保存', ['知道了'])
   return answer
 }
 
@@ -184,5 +181,14 @@ const askFor = ({ element }: Frame, text: string, buttons: string[]) =>
       page: { gone: false },
     }),
   )
-const isAnother = async (from: Frame) =>
-  (await askFor(from, '相同的内容已经提交过，并已保存。还要再提交一次吗？', ['不用了', '再提交一次'])) === 1
+const isMeant = async (from: Frame, question: string) =>
+  (await askFor(from, question, ['不用了', '再提交一次'])) === 1
+
+/** Several, where somebody has gone on from sow to sow without an answer. */
+const keptOf = ({ repeated }: Answer, { texts: { length } }: Entry) =>
+  length > 2
+    ? `先后提交了${length}种内容，只保存了第${Number(repeated!.split('.')[1]) + 1}种`
+    : '上一次提交的已保存，这次的没有保存'
+/** By the hour he knows whether that was his latest try. */
+const equalTo = ({ since }: Entry) =>
+  `相同的内容在${new Date(since).toTimeString().slice(0, 5)}提交过，并已保存。还要再提交一次吗？`
