@@ -10,9 +10,10 @@ export function isEntry(method: 'GET' | 'POST', address: string) {
 }
 
 /** What a form adds: beside it an equal record may be meant. */
-const ADDS = /\/(add|ask|openTopic|save-\w+-co|generate|OrderSave|\w+Reg\b|editColumns\b)/
+const ADDS = /\/(add|ask|openTopic|save-\w+-co|receiver\/save|generate|OrderSave|\w+Reg\b|editColumns\b)/
 /** What a form says of things that are there: said again, it is the same. */
-const ANSWERS = /\/(eventProcess|finishBatch|immuneTodoConfirm|changePigMilestone)\b/
+const ANSWERS =
+  /\/(eventProcess|finishBatch|immuneTodoConfirm|changePigMilestone|subAccountRegister|comments\/save)\b/
 
 /** All other entries set or end one thing, whatever else their page may do: it is known by their text. */
 export const formEntry = (address: string) =>

@@ -95,28 +95,17 @@ export const addresses: Service = (on, ctx) => {
     data: { manageArea: manageArea(ctx, who), receiverList: book(ctx, who).map(shown) },
   }))
 
-  on.ownEdit(asked.saveReceiver, (sent, who) => {
+  on.ownWrite(asked.saveReceiver, (sent, who) => {
     const area = manageArea(ctx, who)
     const entry = typed(sent)
-    const row = { ...entry, account: who.account, areaName: area.fullName, areaId: area.id }
     const known = book(ctx, who)
-    // Sent again for want of an answer, it is in the book already.
-    let id = ctx.db
-      .prepare<[typeof row], number | bigint>(
-        `select id from address where account_id = @account and consignee = @consignee and phone = @phone
-           and area_id = @areaId and address = @address and zip = @zipCode`,
+    if (known.length >= limits.addresses) refuse(`最多保存${limits.addresses}个地址`)
+    const { lastInsertRowid: id } = ctx.db
+      .prepare(
+        `insert into address (account_id, consignee, phone, area_name, area_id, address, zip)
+         values (@account, @consignee, @phone, @areaName, @areaId, @address, @zipCode)`,
       )
-      .pluck()
-      .get(row)
-    if (id === undefined) {
-      if (known.length >= limits.addresses) refuse(`最多保存${limits.addresses}个地址`)
-      id = ctx.db
-        .prepare(
-          `insert into address (account_id, consignee, phone, area_name, area_id, address, zip)
-           values (@account, @consignee, @phone, @areaName, @areaId, @address, @zipCode)`,
-        )
-        .run(row).lastInsertRowid
-    }
+      .run({ ...entry, account: who.account, areaName: area.fullName, areaId: area.id })
     if (entry.theDefault || !known.length) makeDefault(who, Number(id))
   })
 
