@@ -134,6 +134,7 @@ async function ofHerd(phone: Phone, tag: string) {
   await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
   await phone.on('search').getByRole('searchbox').fill(tag)
   await phone.page.keyboard.press('Enter')
+  await phone.on('QX_pig_search/content').getByRole('checkbox', { name: tag }).waitFor()
   await phone.on('QX_pig_search').getByText('全选').click()
   await phone.on('QX_pig_search').getByRole('button', { name: '更多' }).click()
   await phone.on('QX_pig_search/QX_ExtendFuncPop').getByText('调整繁育期').click()
