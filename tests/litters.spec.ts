@@ -135,6 +135,7 @@ test('a litter loses two piglets, is weaned from its list by mistake, and is wit
   await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
   await phone.on('search').getByRole('searchbox').fill('NEST-1')
   await phone.page.keyboard.press('Enter')
+  await expect(phone.on('QX_pig_search').getByText('1/1条')).toBeVisible()
   await phone.on('QX_pig_search').getByText('全选').click()
   await phone.on('QX_pig_search').getByRole('button', { name: '更多' }).click()
   await phone.on('QX_pig_search/QX_ExtendFuncPop').getByText('调整繁育期').click()
