@@ -213,10 +213,12 @@ for (const seed of [2, 3])
     const list = phone.on('QX_pig_LeaveList/content').locator('body')
     const total = async () => Number(/本月出售:\s*(\d+)/.exec(await list.innerText())![1])
     const before = await total()
-    let isBad = true
-    await phone.page.route(/addSaleRec|getSaleRec|getDepartureSummary/, route =>
+    const sales = /addSaleRec/
+    const all = /addSaleRec|getSaleRec|getDepartureSummary/
+    let bad: RegExp | undefined = all
+    await phone.page.route(all, route =>
       // A page that closes takes its lists along.
-      isBad ? badNetwork(route, next).catch(() => {}) : route.continue(),
+      bad?.test(route.request().url()) ? badNetwork(route, next).catch(() => {}) : route.continue(),
     )
 
     const story: string[] = []
@@ -254,15 +256,17 @@ for (const seed of [2, 3])
           isBooked ||= await answer('稍后')
           if (!isBooked) await back.click({ timeout: 500 })
         }).toPass()
-        // Who wasn't told at once looks at the list for a while.
+        // Who wasn't told at once looks at the list until it is new.
+        bad = sales
         await expect
           .poll(total, { timeout: 7000 })
           .toBeGreaterThanOrEqual(before + meant)
           .catch(() => {})
+        bad = all
         const sold = (await total()) - before
         story.push(`${meant} meant, ${sold} seen`)
         isBooked = (isBooked && isFirst) || sold >= meant
       }
-    isBad = false
+    bad = undefined
     await expect.poll(async () => (await total()) - before, story.join()).toBe(4)
   })
