@@ -246,5 +246,5 @@ it('gives many sows the same result, and says how many had it when the run break
   // Nobody has chosen a house, so each stays in hers.
   expect(sent[0].locationId).toBe('')
   expect(sent.map(({ obj }) => obj?.map(({ pigId }) => pigId))).toEqual([[1, 2], [3, 4], [3], [5, 6]])
-  expect(phone.alert.mock.lastCall?.[1]).toBe('M4 该待办已处理\n没有权限\n已处理4头')
+  expect(phone.alert.mock.lastCall?.[1]).toBe('M4 该待办已处理\n没有权限\n已处理4头，其余以列表为准')
 })
