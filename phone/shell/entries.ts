@@ -115,7 +115,7 @@ async function book(from: Frame, request: HttpRequest, text: string): Promise<An
   const isOpen = isDoubtful && isUnheard(entry)
   if (isOther || isDoubtful || !from.gone) forget(entry)
   if (isOther) outdateAll(from)
-  const question = isOther ? `${keptOf(answer, entry)}。要作为另外一条再提交一次吗？` : equalTo(entry)
+  const question = isOther ? `${keptOf(answer, entry)}。要把这次的作为另外一条提交吗？` : equalTo(entry)
   const isAnother = kind === 'adds' && (isOther || isOpen) && (await isMeant(from, question))
   // What was added stays the entry of its form: a hasty second tap books nothing either.
   if (!isOther || isAnother || kind === 'answers') entries.delete(place)
