@@ -86,6 +86,7 @@ export async function enter(from: Frame, request: HttpRequest): Promise<string> 
   }
 }
 
+/** Under the number of its form's entry. What comes back is for this text: accepted only if it is the one that was booked. */
 async function book(from: Frame, request: HttpRequest, text: string): Promise<Answer> {
   const { entries } = from.records
   const kind = formEntry(request.address)
@@ -110,17 +111,20 @@ async function book(from: Frame, request: HttpRequest, text: string): Promise<An
     if (isFirst || isDoubtful) entries.delete(place)
     return answer
   }
-  const isOther = answer.repeated && answer.repeated !== requestNumber
+  if (answer.repeated && answer.repeated !== requestNumber) {
+    forget(entry)
+    outdateAll(from)
+    const kept = keptOf(answer, entry)
+    const isAnother = kind === 'adds' && (await isMeant(from, `${kept}。要把这次的作为另外一条提交吗？`))
+    // Else what was added stays the entry of its form: a hasty second tap books nothing either.
+    if (isAnother || kind === 'answers') entries.delete(place)
+    return isAnother ? book(from, request, text) : { ...answer, result: 0, msg: `${kept}。请返回核对记录` }
+  }
+  entries.delete(place)
   // Of what somebody has heard or was asked meanwhile nobody is asked again.
-  const isOpen = isDoubtful && isUnheard(entry)
-  if (isOther || isDoubtful || !from.gone) forget(entry)
-  if (isOther) outdateAll(from)
-  const question = isOther ? `${keptOf(answer, entry)}。要把这次的作为另外一条提交吗？` : equalTo(entry)
-  const isAnother = kind === 'adds' && (isOther || isOpen) && (await isMeant(from, question))
-  // What was added stays the entry of its form: a hasty second tap books nothing either.
-  if (!isOther || isAnother || kind === 'answers') entries.delete(place)
-  if (isAnother) return book(from, request, text)
-  if (isOther) return { ...answer, result: 0, msg: `${keptOf(answer, entry)}。请返回核对记录` }
+  const isAsked = isDoubtful && isUnheard(entry)
+  if (isDoubtful || !from.gone) forget(entry)
+  if (isAsked && (await isMeant(from, equalTo(entry)))) return book(from, request, text)
   if (texts.length > 1 && !isDoubtful) void askFor(from, '已保存这次提交的内容，之前的没有保存', ['知道了'])
   return answer
 }
