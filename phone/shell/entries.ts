@@ -86,7 +86,7 @@ export async function enter(from: Frame, request: HttpRequest): Promise<string> 
   }
 }
 
-/** Under the number of its form's entry. What comes back is for this text: accepted only if it is the one that was booked. */
+/** Under the number of its form's entry. It is told as accepted only if it is the text that was booked. */
 async function book(from: Frame, request: HttpRequest, text: string): Promise<Answer> {
   const { entries } = from.records
   const kind = formEntry(request.address)
