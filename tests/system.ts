@@ -183,7 +183,8 @@ export class Phone {
 
   /** Twice within a moment, as hasty fingers do; the phone may show something else by the second time. */
   async doubleTap(element: Locator, pause = 120) {
-    await element.click({ trial: true })
+    // A trial click may get through on a slow machine.
+    await element.hover()
     const { x, y, width, height } = (await element.boundingBox())!
     await this.page.mouse.click(x + width / 2, y + height / 2)
     await this.page.waitForTimeout(pause)
