@@ -109,7 +109,11 @@ test('who fosters piglets sees how many there are by now, and can send again wha
   await form.getByText('寄养原因').click()
   await phone.on('QX_pig_BoarAdd/QX_generalPop').getByText('产仔过多').click()
   await heads.fill('7')
-  await send('ep/addBoardRec', { fromPigId, toPigId, boardQty: 4, reason: '', boardDate: today() })
+  const whileAsked = async (route: Route) => {
+    await send('ep/addBoardRec', { fromPigId, toPigId, boardQty: 4, reason: '', boardDate: today() })
+    await route.continue()
+  }
+  await phone.page.route('**/addBoardRec*', whileAsked, { times: 1 })
   await save.click()
   await expect(phone.toast('TG4现有6头')).toBeVisible()
   await heads.fill('')
