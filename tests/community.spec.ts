@@ -136,6 +136,7 @@ test('a question to the adviser is answered at the desk, and the home shell coun
   await question.locator('textarea').fill('先补液，再联系兽医。')
   await question.getByRole('button').click()
   await desk.close()
+  await phone.page.bringToFront()
 
   await phone.leave('dialogue')
   const badge = shell.getByRole('button', { name: '消息' }).getByText('1')
