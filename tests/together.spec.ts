@@ -178,8 +178,8 @@ for (const [place, { list, open, sow, shown, entry, now }] of cases.entries())
     phone,
     system,
   }) => {
-    // Short ones come first in a list.
-    const tag = `V${place}`
+    // Short ones come first in a list. No other tag contains it.
+    const tag = `J${place}`
     const [stage, days, piglets] = sow
     await system.addSow(tag, stage, days, piglets)
     const { send, idOf } = await colleague(system)
