@@ -71,13 +71,13 @@ export class WebKit {
     const look = () =>
       this.ask('execute/sync', { script: `return (${placeOf})(...arguments)`, args: [page, words] })
     let place: { x: number; y: number } | null = null
-    await expect
-      .poll(async () => {
-        const before = place
-        place = await look()
-        return place && JSON.stringify(place) === JSON.stringify(before)
-      }, `${words} on ${page}`)
-      .toBe(true)
+    const isStill = async () => {
+      const before = place
+      place = await look()
+      return place && JSON.stringify(place) === JSON.stringify(before)
+    }
+    // It draws without help from the machine's graphics.
+    await expect.poll(isStill, { message: `${words} on ${page}`, timeout: 30_000 }).toBe(true)
     return place!
   }
   async tap(page: string, words: string) {
