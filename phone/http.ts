@@ -20,7 +20,8 @@ export async function onForm<T>(name: string, work: () => Promise<T>) {
   try {
     return await work()
   } finally {
-    form = undefined
+    // Another one may have begun meanwhile.
+    if (form === name) form = undefined
   }
 }
 
