@@ -180,8 +180,8 @@ export function addBatchByInfant(
   const day = checkDay(ctx, input.date)
   const taken = new Map<number, number>()
   const coming = input.infants.map(({ infantId, trfQty }) => {
-    const [litter] = litters(ctx, who.farm, { id: infantId })
-    if (!litter?.weaned_on) refuse('该窝仔猪尚未断奶')
+    const litter = litters(ctx, who.farm, { id: infantId })[0] ?? refuse('请选择仔猪')
+    if (!litter.weaned_on) refuse(`${litter.tag}的仔猪尚未断奶，请重新选择`)
     const qty = whole(trfQty, 1, MOST)
     const inAll = (taken.get(litter.id) ?? 0) + qty
     if (inAll > litter.live) refuse(`转入头数大于当前头数，${litter.tag}现有${litter.live}头，请重新选择`)

@@ -179,10 +179,15 @@ const dayAmong = (ctx: Context, litter: number | undefined, column: string) =>
     .pluck()
     .get({ litter }) as string | null
 
+function mustNurse(ctx: Context, farm: number, id: number | null) {
+  const sow = mustSow(ctx, farm, id)
+  return sow.stage === Stage.Lactating ? sow : refuse('该母猪不在哺乳期')
+}
+
 export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addBoardRec>, 'unitId'>) {
   if (!input.fromPigId || !input.toPigId || input.fromPigId === input.toPigId) refuse('请选择两头不同的母猪')
   const sows = [input.fromPigId, input.toPigId].map(id =>
-    namedSow(ctx, who.farm, id, () => mustSow(ctx, who.farm, id)),
+    namedSow(ctx, who.farm, id, () => mustNurse(ctx, who.farm, id)),
   )
   const [giver, taker] = sows.map(
     sow =>
@@ -205,8 +210,7 @@ function checkWeaningDay(ctx: Context, sent: string, since: string, litter?: Lit
 }
 
 export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addWeaningRec>, 'unitId'>) {
-  const sow = mustSow(ctx, who.farm, input.pigId)
-  if (sow.stage !== Stage.Lactating) refuse('该母猪不在哺乳期')
+  const sow = mustNurse(ctx, who.farm, input.pigId)
   const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
   const day = checkWeaningDay(ctx, input.weaningDate, sow.since, litter)
   const house_id = checkHouse(ctx, who.farm, input.locationId)

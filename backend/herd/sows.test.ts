@@ -545,7 +545,7 @@ it('what cannot be is refused in words, and nothing is written', async () => {
     ],
     ['ep/addSowSaleRec', { pigtype: 2, pigId: empty, saleDate: TODAY, count: 1 }, '该母猪没有仔猪'],
     ['ep/addSowSaleRec', { pigId: gilt, saleDate: TODAY, count: 1 }, '请选择离场的猪只'],
-    ['ep/addBoardRec', { fromPigId: nursing, toPigId: empty, boardQty: 1 }, '没有哺乳窝记录'],
+    ['ep/addBoardRec', { fromPigId: nursing, toPigId: empty, boardQty: 1 }, 'R6 该母猪不在哺乳期'],
     ...[' R 1 ', 'r1', 'Ｒ1', 'R\u200b1'].map((earTag1): (typeof refusals)[number] => [
       'pigrecord/PigReg',
       { ...newSow, earTag1 },
