@@ -19,7 +19,8 @@ export type Failure = Omit<GuideFailure, 'index'> & { index?: number }
 /** An empty list may also come as an empty text or not at all. */
 export type Failures = Failure[] | string | null
 type Answer = AnyReply & {
-  repeated?: true
+  /** It was booked before, under this number. */
+  repeated?: string
   data?: Partial<Record<'failPig' | 'failInfant' | 'failobj', Failures>> | null
 }
 
