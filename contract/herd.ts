@@ -78,9 +78,10 @@ export const changePigMilestone = post(
     pigId: IdsUpTo(100),
     milestoneId: Id,
     milestoneDate: Text,
-    /** The stage that the form showed of each: who has left hers by now stays as she is. */
-    shown: List(Rec({ pigId: Id, milestoneId: Id })),
+    /** Her stage as the form showed it, and her days in it: who is in another by now stays as she is. */
+    shown: List(Rec({ pigId: Id, milestoneId: Id, days: Num })),
   },
+  /** `msg` tells what was taken back of the sows' records by it, and what stays. */
   gives<{ data: Skipped[] }>(),
 )
 
@@ -426,8 +427,8 @@ export const eventProcess = post(
   gives<{
     /** The ids done, each followed by ",". A refusal names the one that somebody else has done before. */
     pigList: string
-    /** The stage that each sow is in by it. */
-    stages: { pigId: number; milestoneId: number }[]
+    /** The stage that each sow is in by it, and her days in it. */
+    stages: { pigId: number; milestoneId: number; days: number }[]
   }>(),
 )
 

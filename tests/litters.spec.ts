@@ -143,8 +143,11 @@ test('a litter loses two piglets, is weaned from its list by mistake, and is wit
   await stage.getByText('阶段选择').click()
   await phone.on('QX_Pigmileage/QX_generalPop').getByText('哺乳').click()
   await stage.getByText('哺乳开始日期').click()
-  await phone.on('QX_Pigmileage/QX_DatePicker').getByText('确定').click()
+  // She has been with it since it was born.
+  await phone.pickDay('QX_Pigmileage', new Date(Date.now() - 86_400_000).toLocaleDateString('sv'))
   await stage.getByRole('button', { name: '保存' }).click()
+  await expect(phone.page.getByText(/NEST-1 已取消.*断奶10头/)).toBeVisible()
+  await phone.press('知道了')
   await expect(phone.page.locator('iframe[data-page="QX_Pigmileage"]')).toHaveCount(0)
   await phone.leave('QX_pig_search')
   await phone.leave('search')

@@ -212,14 +212,17 @@ export class Phone {
     const today = new Date(await field.inputValue())
     const day = new Date(today.getTime() - days * 86_400_000).toISOString().slice(0, 10)
     await field.click()
+    await this.pickDay(window, day)
+    await expect(field).toHaveValue(day)
+    return day
+  }
+  async pickDay(window: string, day: string) {
     const wheel = this.on(`${window}/QX_DatePicker`)
     const [year, month, date] = day.split('-')
     // Most of a wheel's days are out of sight, where a finger would turn them from.
     for (const part of [`${year}年`, `${month}月`, `${date}日`])
       await wheel.getByRole('button', { name: part }).dispatchEvent('click')
     await wheel.getByRole('button', { name: '确定' }).click()
-    await expect(field).toHaveValue(day)
-    return day
   }
 
   /** Opens a window as a page of the app would; the start page must be there. */

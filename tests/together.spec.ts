@@ -230,7 +230,7 @@ test('a new stage that goes with a to-do leaves what a colleague has entered aft
   await phone.page.route('**/changePigMilestone*', whileAsked, { times: 1 })
   await form.getByRole('button', { name: '提交处理' }).click()
   await phone.press('确定')
-  await expect(phone.toast('TG7 该母猪现为鉴定空怀，请重新选择')).toBeVisible()
+  await expect(phone.toast(`TG7 该母猪现为鉴定空怀（${today()}起），请重新选择`)).toBeVisible()
   // Without a new stage he goes on.
   await form.getByText('是否调整生产阶段').click()
   await form.getByRole('button', { name: '提交处理' }).click()

@@ -27,8 +27,10 @@ export interface Opener {
   sourceObj: ''
   /** The function that lets it load again. */
   reFreshFunc: string
-  /** `milestoneId` is her stage as the list showed it, `buildingMsg` the name of her house. */
-  data: { postData: { pigId: number; earTag1: string; milestoneId: number; buildingMsg: string }[] }
+  /** Her stage as the list showed it, her days in it, and the name of her house. */
+  data: {
+    postData: { pigId: number; earTag1: string; milestoneId: number; days: number; buildingMsg: string }[]
+  }
 }
 export const opener = () => read('communitDatatWnd')
 

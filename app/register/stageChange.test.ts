@@ -9,18 +9,21 @@ vi.mock('@phone/page')
 
 /** What the farm answers to each request: the sows that it refuses, or nothing at all. */
 let answers: (number[] | 'lost')[]
+/** What it says of the records of those that it accepts. */
+let told: string[]
 let sent: { pigId: string; milestoneId: string; milestoneDate: string }[]
 const refused = (objId: number) => ({ objId, eartag: `A${objId}`, msg: '该母猪带仔', skipType: 2 })
 
 beforeEach(() => {
   write('QX_PigRecord', { api: 'http://farm' })
   answers = []
+  told = []
   sent = []
   vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
     const answer = answers.shift() ?? []
     if (answer === 'lost') throw new TypeError()
     sent.push(JSON.parse(String(body)))
-    return new Response(JSON.stringify({ result: 1, msg: '', data: answer.map(refused) }))
+    return new Response(JSON.stringify({ result: 1, msg: told.shift() ?? '', data: answer.map(refused) }))
   })
 })
 
@@ -28,7 +31,7 @@ const sows = (count: number) =>
   Array.from({ length: count }, (_, index) => ({
     pigId: index + 1,
     earTag1: `A${index + 1}`,
-    pigObj: { milestoneId: 4 },
+    pigObj: { milestoneId: 4, days: 9 },
   }))
 const listed = () =>
   [...document.querySelectorAll('li')].map(line => line.textContent.replace(/\s+/g, ' ').trim())
@@ -51,10 +54,12 @@ it('of twelve sows the two that were refused stay, each with the reason, for the
   open(QX_Pigmileage)
   await choose(3)
   answers = [[2], [], [5]]
+  told = ['A1 已取消2026-12-20断奶10头', '', 'A6 2026-12-01已改为2026-12-02']
   await save()
   await vi.waitFor(() => expect(listed()).toEqual(['A2 该母猪带仔', 'A5 该母猪带仔']))
   expect(parts()).toEqual(['1,2', '3,4', '5,6', '7,8', '9,10', '11,12'])
   expect(read<{ data: unknown }>('errList')!.data).toEqual([refused(2), refused(5)])
+  expect(phone.alert.mock.lastCall?.[1]).toBe('A1 已取消2026-12-20断奶10头\nA6 2026-12-01已改为2026-12-02')
   expect(phone.closeWindow).not.toHaveBeenCalled()
   await save()
   expect(parts().at(-1)).toBe('2,5')

@@ -8,8 +8,9 @@ import { chosenSows } from './picker'
 export interface Listed {
   pigId: string | number
   earTag1: string
-  /** As the list showed it. */
+  /** Her stage as the list showed it, and her days in it. */
   milestoneId: number
+  days: number
 }
 interface Asked {
   sows: Listed[]
@@ -50,11 +51,16 @@ function fromGestation(): Asked {
 
 /** Ticked sows go before those of a to-do: the herd list keeps its overdue ones as to-dos as well. */
 export function askedFor(): Asked {
-  const ticked = chosenSows().map(({ pigObj, ...sow }) => ({ ...sow, milestoneId: pigObj.milestoneId }))
+  const ticked = chosenSows().map(({ pigObj: { milestoneId, days }, ...sow }) => ({
+    ...sow,
+    milestoneId,
+    days,
+  }))
   if (ticked.length) return fromHerd(ticked)
   const toDo = (read<TodoPigRow[]>('todoPiglsObj') ?? []).map(sow => ({
     ...sow,
     milestoneId: sow.lastMilstoneId,
+    days: sow.msDate,
   }))
   return toDo.length ? fromToDo(toDo) : fromGestation()
 }

@@ -75,14 +75,18 @@ export class bizPigManage {
     success: Success<typeof updatePigprofile>,
     failure: Failure,
   ) => this.register.exComm.Post({ action: 'updatePigprofile.json', reqData }, success, failure)
-  /** `sows`: each with the stage that the form has shown of her. */
+  /** `sows`: each with the stage that the form has shown of her, and her days in it. */
   changeMileStone = this.register.post(
     'changePigMilestone',
-    (sows: { pigId: Value; milestoneId: number }[], milestoneId: Value, milestoneDate: string) => ({
+    (
+      sows: { pigId: Value; milestoneId: number; days: number }[],
+      milestoneId: Value,
+      milestoneDate: string,
+    ) => ({
       pigId: sows.map(({ pigId }) => pigId).join(),
       milestoneId,
       milestoneDate,
-      shown: sows.map(({ pigId, milestoneId }) => ({ pigId, milestoneId })),
+      shown: sows.map(({ pigId, milestoneId, days }) => ({ pigId, milestoneId, days })),
     }),
   )
 

@@ -6,8 +6,9 @@ import { ask } from '@/framework/requests'
 import { sendInParts } from '@/parts/sendInParts'
 import { bizTask } from '@/services/bizTask'
 
+export type Done = Reply<typeof eventProcess>['stages'][number]
 /** By the id of a sow whose to-do is done: the stage that she is in by it, or the text that somebody else was faster. */
-export type Outcome = Map<string, number | string>
+export type Outcome = Map<string, Done | string>
 
 export function confirmTodos(
   sows: TodoPigRow[],
@@ -21,7 +22,7 @@ export function confirmTodos(
     const obj = part.map(({ pigId, todoitemId: todoId }) => ({ pigId, todoId }))
     const answer = await ask(confirmToDo, { ...common, obj })
     if (answer.result === 1) {
-      for (const { pigId, milestoneId } of answer.stages) outcome.set(String(pigId), milestoneId)
+      for (const sow of answer.stages) outcome.set(String(sow.pigId), sow)
       return answer
     }
     const done = (answer.pigList ?? '').split(',').filter(Boolean)

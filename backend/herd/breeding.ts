@@ -8,7 +8,6 @@ import type { Who } from '../core/sessions'
 import {
   NEWER_RECORD,
   NOT_PREGNANT,
-  OTHER_RECORDS,
   checkDay,
   checkHouse,
   corrected,
@@ -18,7 +17,8 @@ import {
   whole,
 } from './checks'
 import type { Reminder } from '../model/duties'
-import { addEvent, lastStage } from '../model/events'
+import { moveStage } from '../model/corrections'
+import { addEvent } from '../model/events'
 import { mustSow } from '../model/sows'
 
 /** The stage she comes into after a pregnancy check; a good one changes nothing. */
@@ -49,27 +49,12 @@ export function mate(
   addEvent(ctx, who, { kind: 'mating', ...written, stage: Stage.Pregnant, house_id, text })
 }
 
-interface Mating {
-  kind: string
-  boar: string
-  /** The failed check that was written with it. */
-  checked: number | null
-  /** She was in another stage before, and was checked after: both bound the day. */
-  from: string | null
-  until: string | null
-}
-
 /** The request names only the sow: it means the mating from which she is pregnant now. */
 function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBreedRec>) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const mating = ctx.db
-    .prepare<[number], Mating>(
-      `select m.kind, coalesce(m.text, '') boar, c.id checked,
-         ${lastStage('day', 'm.sow_id', 'coalesce(c.id, m.id)')} "from",
-         (select min(day) from event e where e.sow_id = m.sow_id and e.id > m.id
-            and e.kind = 'check' and e.void = 0) until
-       from event m left join event c on c.sow_id = m.sow_id and c.id = m.id - 1 and c.at = m.at and c.kind = 'check'
-       where m.id = ?`,
+    .prepare<[number], { kind: string; boar: string }>(
+      "select kind, coalesce(text, '') boar from event where id = ?",
     )
     .get(sow.basis)!
   if (input.recordId !== sow.basis || mating.kind !== 'mating') refuse(NEWER_RECORD)
@@ -78,9 +63,7 @@ function changeMating(ctx: Context, who: Who, input: Taken<typeof asked.modifyBr
     { breedDate: sow.since, malepigid: mating.boar },
     { breedDate: `配种日期已改为${sow.since}`, malepigid: `公猪耳标已改为${mating.boar || '空'}` },
   )
-  const day = checkDay(ctx, form.breedDate)
-  if (day < (mating.from ?? '') || day > (mating.until ?? day)) refuse(OTHER_RECORDS)
-  ctx.db.prepare('update event set day = ? where id in (?, ?)').run(day, sow.basis, mating.checked)
+  moveStage(ctx, sow, checkDay(ctx, form.breedDate))
   ctx.db.prepare('update event set text = ? where id = ?').run(plainTag(form.malepigid), sow.basis)
 }
 

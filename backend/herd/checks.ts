@@ -8,7 +8,7 @@ import { Refusal, refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 import { batches, type BatchNow } from '../model/batches'
 import { litters } from '../model/litters'
-import { mustSow, sowNow, type SowNow } from '../model/sows'
+import { mustSow, sowNow, stageBefore, type SowNow } from '../model/sows'
 
 /** Checks that many forms share, each with its one text. */
 
@@ -179,13 +179,17 @@ export function refuseChanged(
   refuse(tags ? `${tags}${(kindWords[kind] ?? penWords).changed}，请核对后再保存` : unknown, { present })
 }
 
-/** So no piglet is ever left without a record. A farrowing without a living one is none once she is pregnant again. */
+/** So no piglet is ever left without a record. */
 export function mayLeave(ctx: Context, sow: SowNow) {
   if (
     sow.stage === Stage.Lactating &&
     litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length
-  )
-    refuse('还有哺乳仔猪，请先寄养或断奶，产仔录错的请先将活仔改为死胎')
+  ) {
+    const before = stageBefore(ctx, sow.basis)
+    const mistaken =
+      before?.stage === Stage.Pregnant ? `将阶段调整为妊娠，日期选为${before.day}` : '先将活仔改为死胎'
+    refuse(`还有哺乳仔猪，请先寄养或断奶，产仔录错的请${mistaken}`)
+  }
 }
 
 /** Does the work for each sow that allows it, and tells why the others stay as they are. */

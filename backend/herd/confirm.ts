@@ -3,7 +3,7 @@ import { Due, Heat, inHerd, Overdue, Stage } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
-import { addDays } from '../core/dates'
+import { addDays, daysBetween } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
@@ -103,7 +103,8 @@ export function confirmTodos(
         checkDuty(ctx, sow, kind, todoId.trim(), day)
         const wasMoved = input.shownIn !== null && input.shownIn !== (sow.house_id ?? 0)
         confirm(ctx, who, sow, kind, day, wasMoved ? { ...sent, locationId: null } : sent)
-        stages.push({ pigId: sow.id, milestoneId: sowNow(ctx, who.farm, sow.id)!.stage })
+        const { stage, since } = sowNow(ctx, who.farm, sow.id)!
+        stages.push({ pigId: sow.id, milestoneId: stage, days: daysBetween(since, ctx.today()) })
       })
     }
   }

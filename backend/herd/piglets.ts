@@ -19,8 +19,9 @@ import {
   reason,
   whole,
 } from './checks'
+import { dayAmong, moveStage } from '../model/corrections'
 import { addEvent, type NewEvent } from '../model/events'
-import { litters, type Births, type LitterNow } from '../model/litters'
+import { litters, type Births } from '../model/litters'
 import { mustSow, stageBefore, type SowNow } from '../model/sows'
 
 export const noPiglets: Births = {
@@ -37,13 +38,13 @@ export const noPiglets: Births = {
 /** The weight of a litter of which only the mean is known. */
 export const inAll = (mean: number, piglets: number) => Number((mean * piglets).toFixed(2))
 
-/** A litter and the farrowing that it comes from; gives the litter's id. */
+/** A litter and the farrowing that it comes from, or the event since which she nurses others'; gives the litter's id. */
 export function addLitter(
   ctx: Context,
   who: Who,
   sow: Pick<SowNow, 'id' | 'tag'>,
   born: Births,
-  farrowing: Pick<NewEvent, 'day' | 'stage' | 'house_id'>,
+  farrowing: Pick<NewEvent, 'day' | 'stage' | 'house_id' | 'at'> | number,
 ) {
   // A tag may have been another sow's before, whose piglets are still there.
   const earlier = prepared(
@@ -59,7 +60,10 @@ export function addLitter(
        values (@farm, @sow, @code, @normal, @weak, @dead, @mummy, @difficult, @weights, @weight, @wait)`,
   ).run({ farm: who.farm, sow: sow.id, code: `${sow.tag}-${earlier + 1}`, ...born })
   const litter_id = Number(lastInsertRowid)
-  const event = addEvent(ctx, who, { kind: 'farrow', sow_id: sow.id, litter_id, ...farrowing })
+  const event =
+    typeof farrowing === 'number'
+      ? farrowing
+      : addEvent(ctx, who, { kind: 'farrow', sow_id: sow.id, litter_id, ...farrowing })
   prepared(ctx.db, 'update litter set farrow_id = ? where id = ?').run(event, litter_id)
   return litter_id
 }
@@ -92,14 +96,6 @@ function checkBirths(input: BirthForm): Births {
   }
 }
 
-/** How far back a lactation can be dated that began on `day`: when corrected, it may lie before the stage before it. */
-function earliestBirth(ctx: Context, event: number, day: string) {
-  const before = stageBefore(ctx, event)?.day ?? ''
-  return before < day ? before : day
-}
-const setDay = (ctx: Context, event: number, day: string) =>
-  ctx.db.prepare('update event set day = ? where id = ?').run(day, event)
-
 export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const [litter] = litters(ctx, who.farm, { sow: sow.id, suckling: true })
@@ -108,11 +104,10 @@ export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   const isLate = sow.stage === Stage.Lactating
   if (sow.stage !== Stage.Pregnant && !isLate) refuse(NOT_PREGNANT)
   const born = checkBirths(input)
-  const notBefore = isLate ? earliestBirth(ctx, sow.basis, sow.since) : sow.since
-  const day = checkDay(ctx, input.bornDate, notBefore)
+  const day = checkDay(ctx, input.bornDate, isLate ? undefined : sow.since)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
   addLitter(ctx, who, sow, born, { day, stage: isLate ? null : Stage.Lactating, house_id })
-  if (isLate) setDay(ctx, sow.basis, day)
+  if (isLate) moveStage(ctx, sow, day)
 }
 
 function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePigBirthData>) {
@@ -146,53 +141,40 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
   const day = checkDay(ctx, form.bornDate)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
 
-  const sow = mustSow(ctx, who.farm, litter.sow_id)
-  const farrowing = ctx.db
-    .prepare<[number], { stage: number | null }>('select stage from event where id = ?')
-    .get(litter.farrow_id)!
-  // Entered afterwards, it shares its day with the event that began her lactation.
-  const began = farrowing.stage === null ? sow.basis : litter.farrow_id
-  const earliest = earliestBirth(ctx, began, litter.born_on)
-  const latest = dayAmong(ctx, litter.id, "min(day) filter (where kind <> 'farrow')") ?? day
-  if (day < earliest || day > latest) refuse('日期与该窝的其他记录不符')
-
+  moveStage(ctx, mustSow(ctx, who.farm, litter.sow_id), day)
   ctx.db
     .prepare(
       `update litter set normal = @normal, weak = @weak, dead = @dead, mummy = @mummy, difficult = @difficult,
          weights = @weights, weight = @weight, wait = max(wait, @wait) where id = @id`,
     )
     .run({ ...born, id: litter.id })
-  setDay(ctx, began, day)
   ctx.db
-    .prepare('update event set day = ?, house_id = coalesce(?, house_id) where id = ?')
-    .run(day, house_id, litter.farrow_id)
+    .prepare('update event set house_id = coalesce(?, house_id) where id = ?')
+    .run(house_id, litter.farrow_id)
 }
-
-/** A first or last day among all that has happened to a litter. */
-const dayAmong = (ctx: Context, litter: number | undefined, column: string) =>
-  prepared(
-    ctx.db,
-    `select ${column} from (
-       select kind, day from event where litter_id = @litter and void = 0
-       union all select kind, day from event where to_id = @litter and kind = 'foster' and void = 0)`,
-  )
-    .pluck()
-    .get({ litter }) as string | null
 
 function mustNurse(ctx: Context, farm: number, id: number | null) {
   const sow = mustSow(ctx, farm, id)
   return sow.stage === Stage.Lactating ? sow : refuse('该母猪不在哺乳期')
 }
 
+/** She was weaned, and set back to nursing: until she is given some she has no piglets. */
+const nursesAgain = (ctx: Context, sow: SowNow) =>
+  stageBefore(ctx, sow.basis)?.stage === Stage.Weaned && litters(ctx, sow.farm, { sow: sow.id }).length > 0
+
 export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addBoardRec>, 'unitId'>) {
   if (!input.fromPigId || !input.toPigId || input.fromPigId === input.toPigId) refuse('请选择两头不同的母猪')
   const sows = [input.fromPigId, input.toPigId].map(id =>
     namedSow(ctx, who.farm, id, () => mustNurse(ctx, who.farm, id)),
   )
-  const [giver, taker] = sows.map(
-    sow =>
-      litters(ctx, who.farm, { sow: sow.id, suckling: true })[0] ?? refuse(`母猪${sow.tag}没有哺乳窝记录`),
-  )
+  const [giver, taker] = sows.map(sow => {
+    const hers = litters(ctx, who.farm, { sow: sow.id, suckling: true })
+    const begins = !hers.length && sow.id === input.toPigId && nursesAgain(ctx, sow)
+    const [litter] = begins
+      ? litters(ctx, who.farm, { id: addLitter(ctx, who, sow, noPiglets, sow.basis) })
+      : hers
+    return litter ?? refuse(`母猪${sow.tag}没有哺乳窝记录`)
+  })
   const qty = whole(input.boardQty, 1, 999)
   if (qty > giver.live) refuse(`寄出头数大于当前存活数，${giver.tag}现有${giver.live}头`)
   const [day] = sows.map(sow => checkDay(ctx, input.boardDate, sow.since))
@@ -201,18 +183,13 @@ export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.ad
   ctx.db.prepare('update litter set wait = 0 where id = ?').run(giver.id)
 }
 
-/** Not before she was lactating, nor before the birth and the last fostering of her litter. */
-function checkWeaningDay(ctx: Context, sent: string, since: string, litter?: LitterNow) {
-  const day = checkDay(ctx, sent)
-  const together = dayAmong(ctx, litter?.id, "max(day) filter (where kind in ('farrow', 'foster'))")
-  const earliest = together && together > since ? together : since
-  return day < earliest ? refuse(`断奶日期不能早于${earliest}`) : day
-}
-
 export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addWeaningRec>, 'unitId'>) {
   const sow = mustNurse(ctx, who.farm, input.pigId)
   const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
-  const day = checkWeaningDay(ctx, input.weaningDate, sow.since, litter)
+  const day = checkDay(ctx, input.weaningDate)
+  const together = dayAmong(ctx, 'max', litter?.id, ['farrow', 'foster'])
+  const earliest = together && together > sow.since ? together : sow.since
+  if (day < earliest) refuse(`断奶日期不能早于${earliest}`)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
   // With fostered piglets a litter may be larger than any that is born.
   const most = litter ? 999 : limits.born
@@ -226,6 +203,9 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   const cause = died ? reason(input.deathReasonId, ReasonsFor.Death) : null
 
   const all = weaned + died + sold
+  const again = !litter && nursesAgain(ctx, sow)
+  if (again && all) refuse('请先添加寄养或产仔记录')
+  const at = ctx.now()
   const litter_id =
     litter?.id ??
     addLitter(
@@ -233,15 +213,15 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
       who,
       sow,
       { ...noPiglets, normal: all, weight: inAll(bornWeight, all) },
-      { day: sow.since },
+      again ? sow.basis : { day: sow.since, at },
     )
-  const piglets = { day, litter_id, pig_kind: PigKind.Piglet }
+  const piglets = { day, at, litter_id, pig_kind: PigKind.Piglet }
   if (died) addEvent(ctx, who, { kind: 'death', ...piglets, qty: died, reason: cause })
   if (sold) addEvent(ctx, who, { kind: 'sale', ...piglets, qty: sold })
   // She moves on, and the piglets stay.
   ctx.db.prepare('update litter set house_id = ? where id = ?').run(sow.house_id, litter_id)
-  const stage = Stage.Weaned
-  addEvent(ctx, who, { kind: 'wean', day, sow_id: sow.id, litter_id, stage, house_id, qty: weaned, weight })
+  const weaning = { kind: 'wean', stage: Stage.Weaned, sow_id: sow.id, house_id } as const
+  addEvent(ctx, who, { ...weaning, day, at, litter_id, qty: weaned, weight })
 }
 
 function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changePigWeaningData>) {
@@ -256,11 +236,9 @@ function changeWeaning(ctx: Context, who: Who, input: Taken<typeof asked.changeP
     { weaningDate: sow.since, weight: litter.wean_weight },
     { weaningDate: `断奶日期已改为${sow.since}`, weight: `断奶窝总重已改为${litter.wean_weight}公斤` },
   )
-  const day = checkWeaningDay(ctx, form.weaningDate, stageBefore(ctx, sow.basis)!.day, litter)
-  const penned = dayAmong(ctx, litter.id, "min(day) filter (where kind = 'litterin')")
-  if (penned && day > penned) refuse(`断奶日期不能晚于${penned}`)
   const weight = kilos(form.weight)
-  ctx.db.prepare('update event set day = ?, weight = ? where id = ?').run(day, weight, sow.basis)
+  moveStage(ctx, sow, checkDay(ctx, form.weaningDate))
+  ctx.db.prepare('update event set weight = ? where id = ?').run(weight, sow.basis)
 }
 
 export const piglets: Service = (on, ctx) => {

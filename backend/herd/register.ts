@@ -1,13 +1,12 @@
 import type { Taken } from '@contract/action'
 import { HouseType, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
-import { cycle } from '@contract/cycle'
 import * as asked from '@contract/herd'
 import type { GuideFailure } from '@contract/herd'
 import { limits } from '@contract/limits'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
-import { addDays } from '../core/dates'
+import { addDays, daysBetween } from '../core/dates'
 import { Refusal, refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
@@ -25,9 +24,10 @@ import {
   whole,
 } from './checks'
 import { houses } from './houses'
+import { forgetPast, justLeft, leftStage, moveStage, takeBack } from '../model/corrections'
 import { addEvent } from '../model/events'
-import { litters, type Births } from '../model/litters'
-import { herd, mustSow, stageBefore, type SowNow } from '../model/sows'
+import type { Births } from '../model/litters'
+import { herd, mustSow, type SowNow } from '../model/sows'
 import { addLitter, inAll, noPiglets } from './piglets'
 
 const MOST_PARITIES = 30
@@ -199,72 +199,56 @@ function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarT
     .run(tag, plainTag(form.newEarTag2) || null, sow.id)
 }
 
-/** Corrects a mistaken stage, so the day may lie before earlier events. */
+/** "She is in this stage since that day": the answer says what became of her records by it. */
 function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePigMilestone>) {
   const stage = stageChoices.includes(input.milestoneId!) ? input.milestoneId! : refuse('请选择阶段')
   const day = checkDay(ctx, input.milestoneDate)
-  const shown = new Map(input.shown.map(({ pigId, milestoneId }) => [pigId, milestoneId]))
-  return eachSow(ctx, who, input.pigId, sow => {
+  const told: string[] = []
+  const data = eachSow(ctx, who, input.pigId, sow => {
     if (sow.stage === stage && sow.since === day) return
-    if (sow.stage !== shown.get(sow.id)) refuse(`该母猪现为${stageName(sow.stage)}，请重新选择`)
-    if (stage !== Stage.Lactating) mayLeave(ctx, sow)
-    if (stage === Stage.Lactating && sow.stage !== stage && takeWeaningBack(ctx, sow, day)) return
-    if (stage === Stage.Pregnant && takeFarrowingBack(ctx, sow)) return
-    // Her house may have come from an event that counts no more.
-    const event = addEvent(ctx, who, { kind: 'stage', day, sow_id: sow.id, stage, house_id: sow.house_id })
-    if (stage === Stage.Gilt) startAgain(ctx, sow, day, event)
+    const isShown = input.shown.some(
+      ({ pigId, milestoneId, days }) =>
+        pigId === sow.id && milestoneId === sow.stage && days === daysBetween(sow.since, ctx.today()),
+    )
+    if (!isShown) refuse(`该母猪现为${stageName(sow.stage)}（${sow.since}起），请重新选择`)
+    const words = stage === Stage.Gilt ? startAgain(ctx, who, sow, day) : putRight(ctx, who, sow, stage, day)
+    if (words) told.push(`${sow.tag} ${words}`)
   })
+  return { data, msg: told.join('\n') }
 }
 
 /**
- * Before a pregnancy has passed since her weaning, she can only be with that litter still. What is left of it is hers
- * again, and its birth tells since when.
+ * The day decides. Was she in that stage then, by the diary, she has never left it: what says so was a mistake, and is
+ * taken back. Otherwise the stage begins on that day, and all records stay.
  */
-function takeWeaningBack(ctx: Context, sow: SowNow, day: string) {
-  const weaning = ctx.db
-    .prepare<[number, number, string], { id: number; penned: 0 | 1; mated: 0 | 1 }>(
-      `select id,
-         exists (select 1 from event where litter_id = w.litter_id and kind = 'litterin' and void = 0) penned,
-         exists (select 1 from event where sow_id = w.sow_id and id > w.id and kind in ('mating', 'check') and void = 0) mated
-       from event w where sow_id = ? and id > ? and kind = 'wean' and day > ? and void = 0 order by id desc limit 1`,
-    )
-    .get(sow.id, sow.fresh_from, addDays(day, -cycle.pregnantDays.least))
-  if (!weaning) return false
-  if (weaning.penned) refuse('断奶仔猪已转栏，不能恢复哺乳')
-  if (weaning.mated) refuse('该母猪断奶后已配种，不能恢复哺乳')
-  ctx.db
-    .prepare(
-      "update event set void = 1 where sow_id = ? and id >= ? and kind in ('wean', 'stage', 'noheat') and void = 0",
-    )
-    .run(sow.id, weaning.id)
-  return true
+function putRight(ctx: Context, who: Who, sow: SowNow, stage: number, day: string) {
+  const mistake = leftStage(ctx, sow, stage, day)
+  const undone = mistake ? takeBack(ctx, sow, mistake.id) : null
+  if (undone !== null) return undone
+  if (sow.stage === stage) {
+    moveStage(ctx, sow, day)
+    return `${sow.since}已改为${day}`
+  }
+  if (stage !== Stage.Lactating) mayLeave(ctx, sow)
+  // A mated sow is often found empty. Any other stage seldom begins anew: he may have picked today for want of a day.
+  const left = isEmptyStage(stage) ? null : justLeft(ctx, sow, stage)
+  begin(ctx, who, sow, stage, day)
+  if (mistake)
+    return `断奶仔猪已转栏，断奶记录保留${stage === Stage.Lactating ? '，她现在带的仔猪请用寄养添加' : ''}`
+  return left?.by ? `${left.by}仍保留，录错的请将日期选为${left.since}` : ''
 }
 
-/**
- * A farrowing that brought nothing alive was none when she is said to be pregnant still. True if she was on record as
- * pregnant before: then her mating tells since when.
- */
-function takeFarrowingBack(ctx: Context, sow: SowNow) {
-  if (sow.stage !== Stage.Lactating) return false
-  const [litter] = litters(ctx, sow.farm, { sow: sow.id, suckling: true })
-  if (litter && litter.normal + litter.weak + litter.in) return false
-  const wasPregnant = stageBefore(ctx, sow.basis)?.stage === Stage.Pregnant
-  ctx.db
-    .prepare('update event set void = 1 where id in (?, ?)')
-    .run(litter?.farrow_id, wasPregnant ? sow.basis : null)
-  return wasPregnant
-}
+/** Her house may have come from an event that counts no more. */
+const begin = (ctx: Context, who: Who, { id, house_id }: SowNow, stage: number, day: string) =>
+  addEvent(ctx, who, { kind: 'stage', day, sow_id: id, stage, house_id })
 
-/** A gilt has no past. Farrowings and weanings stay in the farm's records, because their piglets live on. */
-function startAgain(ctx: Context, sow: SowNow, bornOn: string, event: number) {
+function startAgain(ctx: Context, who: Who, sow: SowNow, day: string) {
+  mayLeave(ctx, sow)
+  const event = begin(ctx, who, sow, Stage.Gilt, day)
   ctx.db
     .prepare('update sow set born_on = ?, fresh_from = ?, parity0 = 0, returns0 = 0 where id = ?')
-    .run(bornOn, event, sow.id)
-  ctx.db
-    .prepare(
-      `update event set void = 1 where sow_id = ? and id < ? and kind in ('mating', 'check', 'stage', 'noheat')`,
-    )
-    .run(sow.id, event)
+    .run(day, event, sow.id)
+  forgetPast(ctx, sow, event)
 }
 
 export function moveSows(ctx: Context, who: Who, input: Taken<typeof asked.changeLocation>) {
@@ -284,6 +268,6 @@ export const register: Service = (on, ctx) => {
   on.farmEdit(asked.updatePigprofile, ofSow(ctx, changeProfile))
   on.farmEdit(asked.adjustEarTag, ofSow(ctx, changeTags))
   // Not a mere setting: a second time it would find her with the litter that the first gave back.
-  on.farmWrite(asked.changePigMilestone, (input, who) => ({ data: adjustStage(ctx, who, input) }))
+  on.farmWrite(asked.changePigMilestone, (input, who) => adjustStage(ctx, who, input))
   on.farmEdit(asked.changeLocation, (input, who) => moveSows(ctx, who, input))
 }

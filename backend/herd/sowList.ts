@@ -104,7 +104,8 @@ function cards(ctx: Context, farm: number, sows: readonly SowNow[]): PigListItem
 function detail(ctx: Context, farm: number, id: number | null): PigDetail {
   const sow = sowNow(ctx, farm, id) ?? refuse('没有找到该母猪')
   const births = litters(ctx, farm, { sow: sow.id })
-    .filter(litter => litter.farrow_id > sow.fresh_from)
+    // One that she only fostered has no birth.
+    .filter(one => one.farrow_id > sow.fresh_from && one.normal + one.weak + one.dead + one.mummy > 0)
     .sort((a, b) => (a.born_on < b.born_on ? 1 : a.born_on > b.born_on ? -1 : b.id - a.id))
     .map(litter => litter.normal + litter.weak)
   const [currentBirths, lastBirths] = births

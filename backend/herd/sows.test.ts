@@ -4,9 +4,10 @@ import type { TodoPigRow } from '@contract/home'
 import { addDays } from '../core/dates'
 import { testBackend } from '../core/testing'
 import { herd } from '.'
+import { homeAndLists } from './testing'
 
 const TODAY = '2026-06-15'
-const Stage = { gilt: 1, inHeat: 2, pregnant: 3, lactating: 4, weaned: 6, returned: 8 }
+const Stage = { gilt: 1, inHeat: 2, pregnant: 3, lactating: 4, weaned: 6, aborted: 7, returned: 8 }
 const RETURNED = 3
 const SOLD = 11
 const CRUSHED = 11
@@ -50,6 +51,7 @@ function sowFarm(today = TODAY) {
     litters: async (more: object = {}) =>
       (await ep('getPigBornDetail_v2', { ...month, ...more })).data.result as NestRecord[],
     async does(action: string, body: object) {
+      back.wait(1)
       expect(await ep(action, body)).toMatchObject({ result: 1 })
     },
     async toPen(infantId: number, trfQty: number, date: string) {
@@ -61,7 +63,8 @@ function sowFarm(today = TODAY) {
     },
     // Corrections, on forms that show what there is.
     async setStage(pigId: number, milestoneId: number, milestoneDate: string, headers = {}) {
-      const shown = [{ pigId, milestoneId: (await card(pigId))!.milestoneId }]
+      const { milestoneId: before, days } = (await card(pigId))!
+      const shown = [{ pigId, milestoneId: before, days }]
       const change = { pigId, milestoneId, milestoneDate, shown }
       return user.post('/api/pigrecord/changePigMilestone', change, headers)
     },
@@ -233,11 +236,11 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
   expect(checks.result).toMatchObject([{ pregnancyTestDate: '2026-06-08', testResult: 3 }])
   expect(await farm.changeMating(sow, { breedDate: '2026-05-15' })).toMatchObject({
     result: 0,
-    msg: 'C1 日期与其他记录不符',
+    msg: 'C1 日期不能早于2026-05-16',
   })
 
   // She was a gilt all along: nothing of the past counts as hers.
-  const shown = [{ pigId: sow, milestoneId: Stage.pregnant }]
+  const shown = [{ pigId: sow, milestoneId: Stage.pregnant, days: 7 }]
   const toGilt = { pigId: `${sow},999`, milestoneId: Stage.gilt, milestoneDate: '2025-12-01', shown }
   expect(await farm.register('changePigMilestone', toGilt)).toMatchObject({
     result: 1,
@@ -248,32 +251,215 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
   expect(await farm.card(sow)).toMatchObject({ bornDay: 196, buildingMsg: '产房1舍' })
 })
 
-it('a weaning that was a mistake gives back what is left of the litter, unless it has a pen or she was mated', async () => {
-  const farm = sowFarm()
-  const pigId = await farm.sow('M1', Stage.lactating, 22, { childQty: 10 })
-  const wean = (count: number) =>
-    farm.does('addWeaningRec', { pigId, weaningDate: TODAY, count, totalWeight: 70, deathQty: 0 })
-  await wean(10)
-  await farm.does('addSowSaleRec', { pigtype: 2, pigId, saleDate: TODAY, count: 1 })
-  await farm.does('addDeathPig', { pigtype: 2, pigId, ttDate: TODAY, reasonId: CRUSHED, count: 1 })
-  // Another wrong stage on the way changes nothing.
-  await farm.setStage(pigId, Stage.returned, TODAY)
-  await farm.setStage(pigId, Stage.lactating, TODAY)
-  expect(await farm.card(pigId)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 8 } })
-  expect(await farm.records('getWeaningRec')).toEqual([])
+type Farm = ReturnType<typeof sowFarm>
+type Form = (farm: Farm, pigId: number, other: number) => Promise<unknown>
+const weans = (count: number, deathQty = 0, weaningDate = TODAY): Form => {
+  const weaning = { weaningDate, count, deathQty, deathReasonId: CRUSHED, totalWeight: 70 }
+  return (farm, pigId) => farm.does('addWeaningRec', { pigId, ...weaning })
+}
+const pens: Form = async (farm, pigId) => {
+  const [{ nestId, currentNumber }] = await farm.litters({ pigId })
+  await farm.toPen(nestId, currentNumber, TODAY)
+}
+const mates =
+  (breedDate: string, testResult = 0): Form =>
+  (farm, pigId) =>
+    farm.does('addBreedRec', { pigId, breedDate, malepigid: 'B1', testResult })
+const checks =
+  (pregnancyTestDate: string, testResult: number): Form =>
+  (farm, pigId) =>
+    farm.does('addPregnancyTest', { pigId, pregnancyTestDate, testResult })
+const farrows =
+  (day: string, healthy: number): Form =>
+  (farm, pigId) =>
+    farm.does('addPigBorn', farm.farrowing(pigId, day, healthy))
+const losesOne: Form = (farm, pigId) =>
+  farm.does('addDeathPig', { pigtype: 2, pigId, ttDate: TODAY, reasonId: CRUSHED, count: 1 })
+const fosters = (boardQty: number, back = false): Form => {
+  const fostering = { boardQty, reason: '', boardDate: TODAY }
+  return (farm, her, other) => {
+    const [fromPigId, toPigId] = back ? [other, her] : [her, other]
+    return farm.does('addBoardRec', { ...fostering, fromPigId, toPigId })
+  }
+}
+const says =
+  (stage: number, day: string, told = ''): Form =>
+  async (farm, pigId) => {
+    const { data, msg } = await farm.setStage(pigId, stage, day)
+    expect(data[0]?.msg ?? msg).toContain(told)
+  }
 
-  await wean(8)
-  expect(await farm.litters()).toMatchObject([{ normalNumber: 10, currentNumber: 8 }])
-  await farm.does('addBreedRec', { pigId, breedDate: TODAY, malepigid: '' })
-  const refusal = async () => (await farm.setStage(pigId, Stage.lactating, TODAY)).data[0].msg
-  expect(await refusal()).toBe('该母猪断奶后已配种，不能恢复哺乳')
-  const [{ nestId }] = await farm.litters()
-  await farm.toPen(nestId, 5, TODAY)
-  expect(await refusal()).toBe('断奶仔猪已转栏，不能恢复哺乳')
-  // After a pregnancy it is another litter.
-  farm.setDay('2026-10-08')
-  await farm.setStage(pigId, Stage.lactating, '2026-10-07')
-  expect(await farm.card(pigId)).toMatchObject({ milestoneName: '哺乳', days: 1, nestInfo: null })
+/** The sows of these began to nurse ten on 05-24, or to be pregnant on 02-20. */
+const nursing = [Stage.lactating, 22, { childQty: 10 }] as const
+const pregnant = [Stage.pregnant, 115] as const
+it.each<
+  [what: string, sow: readonly [number, number, object?], forms: Form[], then: string, records: string]
+>([
+  [
+    'the wrong sow was weaned: all of that form is undone',
+    nursing,
+    [
+      losesOne,
+      weans(7, 2),
+      says(Stage.lactating, '2026-05-24', 'S1 已取消2026-06-15死亡2头、2026-06-15断奶7头'),
+    ],
+    '哺乳 22 9',
+    'farrow death',
+  ],
+  [
+    'the same, by who picks a day for want of a better',
+    nursing,
+    [weans(10), says(Stage.lactating, '2026-06-10')],
+    '哺乳 22 10',
+    'farrow',
+  ],
+  [
+    'the same, by who picks today: he reads which day to pick',
+    nursing,
+    [
+      weans(10),
+      says(Stage.lactating, TODAY, '2026-06-15断奶10头仍保留，录错的请将日期选为2026-05-24'),
+      says(Stage.lactating, '2026-05-24'),
+    ],
+    '哺乳 22 10',
+    'farrow',
+  ],
+  [
+    'the wrong sow was weaned, whose litter was not on record before',
+    [Stage.lactating, 22],
+    [weans(10), says(Stage.lactating, '2026-05-24')],
+    '哺乳 22 -',
+    'enter',
+  ],
+  [
+    'the wrong sow was weaned and mated',
+    nursing,
+    [weans(10, 0, '2026-06-08'), mates('2026-06-12'), says(Stage.lactating, '2026-05-24', '配种')],
+    '哺乳 22 10',
+    'farrow',
+  ],
+  [
+    'the wrong sow was weaned, and her piglets have a pen: those that she nurses are fostered to her',
+    nursing,
+    [weans(10), pens, says(Stage.lactating, '2026-05-24', '断奶记录保留'), fosters(9, true)],
+    '哺乳 22 9',
+    'farrow wean stage',
+  ],
+  [
+    'a nurse sow takes over a litter on the day of her weaning',
+    nursing,
+    [weans(10), says(Stage.lactating, TODAY), fosters(9, true), weans(9)],
+    '断奶空怀 0 -',
+    'farrow wean stage wean',
+  ],
+  [
+    'the wrong sow was mated today',
+    [Stage.weaned, 5],
+    [mates(TODAY), says(Stage.weaned, TODAY, '已取消2026-06-15配种')],
+    '断奶空怀 5 -',
+    'enter',
+  ],
+  [
+    'a sow was found empty',
+    [Stage.weaned, 45],
+    [mates('2026-05-05'), says(Stage.weaned, TODAY)],
+    '断奶空怀 0 -',
+    'enter mating stage',
+  ],
+  [
+    'the wrong sow was checked',
+    pregnant,
+    [checks('2026-06-01', 4), says(Stage.pregnant, '2026-02-20', '已取消2026-06-01鉴定空怀')],
+    '妊娠 115 -',
+    'mating',
+  ],
+  [
+    'the wrong sow was mated again',
+    pregnant,
+    [checks('2026-03-25', 1), mates('2026-06-01', RETURNED), says(Stage.pregnant, '2026-02-20')],
+    '妊娠 115 -',
+    'mating check',
+  ],
+  [
+    'the wrong sow farrowed, and one piglet died',
+    pregnant,
+    [
+      farrows('2026-06-12', 9),
+      losesOne,
+      says(Stage.pregnant, '2026-06-01', '产仔录错的请将阶段调整为妊娠，日期选为2026-02-20'),
+      says(Stage.pregnant, '2026-02-20', '产仔9头、2026-06-15死亡1头'),
+    ],
+    '妊娠 115 -',
+    'mating',
+  ],
+  [
+    'the same, when one was fostered: it has to come back before',
+    pregnant,
+    [
+      farrows('2026-06-12', 9),
+      fosters(1),
+      says(Stage.pregnant, '2026-02-20', '有1头已寄养到S2，请先寄养回来'),
+      fosters(1, true),
+      says(Stage.pregnant, '2026-02-20'),
+    ],
+    '妊娠 115 -',
+    'mating',
+  ],
+  [
+    'the same, when all are weaned and penned by now: they live on',
+    pregnant,
+    [farrows('2026-06-01', 9), weans(9), pens, says(Stage.pregnant, '2026-02-20', '断奶记录保留')],
+    '妊娠 115 -',
+    'mating farrow wean stage',
+  ],
+  [
+    'a sow lost her litter, and was mated since',
+    pregnant,
+    [farrows('2026-06-01', 0), says(Stage.pregnant, '2026-06-08')],
+    '妊娠 7 -',
+    'mating farrow stage',
+  ],
+  [
+    'somebody picks a day of an earlier pregnancy: what happened since stays on record',
+    pregnant,
+    [
+      farrows('2026-06-01', 0),
+      weans(0, 0, '2026-06-02'),
+      mates('2026-06-03'),
+      checks('2026-06-10', 4),
+      says(Stage.pregnant, '2026-02-25'),
+    ],
+    '妊娠 110 -',
+    'mating farrow wean mating check stage',
+  ],
+  [
+    'only the day was wrong',
+    pregnant,
+    [says(Stage.pregnant, '2026-02-22', '2026-02-20已改为2026-02-22')],
+    '妊娠 113 -',
+    'mating',
+  ],
+  [
+    'only the day was wrong, and a piglet has died since',
+    nursing,
+    [losesOne, says(Stage.lactating, '2026-05-20'), says(Stage.lactating, '2026-05-26')],
+    '哺乳 20 9',
+    'farrow death',
+  ],
+])('a stage and since when: %s', async (_, [stage, days, more], forms, then, records) => {
+  const farm = sowFarm()
+  const sow = await farm.sow('S1', stage, days, more)
+  const other = await farm.sow('S2', Stage.lactating, 3, { childQty: 9 })
+  for (const form of forms) await form(farm, sow, other)
+  const { milestoneName, days: since, nestInfo } = (await farm.card(sow))!
+  expect(`${milestoneName} ${since} ${nestInfo?.infantCurrentNumber ?? '-'}`).toBe(then)
+  const counted = farm.ctx.db.prepare(
+    `select group_concat(kind, ' ') from (select kind from event where void = 0 and kind not in ('litterin', 'foster')
+       and (sow_id = @sow or litter_id in (select id from litter where sow_id = @sow)) order by id)`,
+  )
+  expect(counted.pluck().get({ sow })).toBe(records)
+  for (const { name, shown, listed } of await homeAndLists(farm.user))
+    expect([name, shown]).toEqual([name, listed])
 })
 
 it('taking a weaning back is done once, though its answer got lost', async () => {
@@ -281,7 +467,7 @@ it('taking a weaning back is done once, though its answer got lost', async () =>
   const sow = await farm.sow('M3', Stage.lactating, 22, { childQty: 10 })
   await farm.does('addWeaningRec', { pigId: sow, weaningDate: TODAY, count: 10, totalWeight: 70 })
   const headers = { requestnumber: 'a1b2c3d4e5f60718' }
-  const answers = [1, 2].map(() => farm.setStage(sow, Stage.lactating, '2026-06-02', headers))
+  const answers = [1, 2].map(() => farm.setStage(sow, Stage.lactating, '2026-05-24', headers))
   for (const answer of answers) expect(await answer).toMatchObject({ result: 1, data: [] })
   expect(await farm.card(sow)).toMatchObject({ days: 22, nestInfo: { infantCurrentNumber: 10 } })
 })
@@ -297,7 +483,7 @@ it('a weaning can be corrected as long as its day lies between the birth and the
 
   const [{ nestId }] = await farm.litters()
   await farm.toPen(nestId, 5, '2026-06-13')
-  expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: 'K1 断奶日期不能晚于2026-06-13' })
+  expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: 'K1 日期不能晚于2026-06-13' })
   expect(await weanedOn('2026-06-13')).toMatchObject({ result: 1 })
 })
 
@@ -364,16 +550,19 @@ it('a stage is put right only while she is in the one that the list showed', asy
   const farm = sowFarm()
   const sow = await farm.sow('W1', Stage.weaned, 5)
   await farm.does('addBreedRec', { pigId: sow, breedDate: '2026-06-14', malepigid: '' })
-  const weaned = [{ pigId: sow, milestoneId: Stage.weaned }]
+  const weaned = [{ pigId: sow, milestoneId: Stage.weaned, days: 5 }]
+  // He saw her pregnant too, but not by the mating that a colleague has entered since.
+  const pregnant = [{ pigId: sow, milestoneId: Stage.pregnant, days: 40 }]
   for (const [milestoneId, shown] of [
     [Stage.lactating, weaned],
     [Stage.pregnant, weaned],
+    [Stage.weaned, pregnant],
     [Stage.lactating, []],
     [Stage.lactating, undefined],
   ]) {
     const correction = { pigId: sow, milestoneId, milestoneDate: TODAY, shown }
     expect((await farm.register('changePigMilestone', correction)).data).toMatchObject([
-      { eartag: 'W1', msg: '该母猪现为妊娠，请重新选择' },
+      { eartag: 'W1', msg: '该母猪现为妊娠（2026-06-14起），请重新选择' },
     ])
   }
   expect(await farm.card(sow)).toMatchObject({ milestoneName: '妊娠', days: 1 })
@@ -386,38 +575,6 @@ it('litters of two sows that bore the same tag have names of their own', async (
   await farm.does('addTTrec', { pigIds: first, ttDate: TODAY, reasonId: OLD })
   await farm.sow('a1', Stage.lactating, 3, { childQty: 8 })
   expect((await farm.litters()).map(({ nestCode }) => nestCode)).toEqual(['a1-2', 'A1-1'])
-})
-
-it('a farrowing without a living piglet is none when the sow is pregnant still', async () => {
-  const farm = sowFarm()
-  const sow = await farm.sow('M2', Stage.pregnant, 100, { pregnancyNum: 2 })
-  // It was another sow's.
-  const wrong = farm.farrowing(sow, TODAY, 9)
-  await farm.does('addPigBorn', wrong)
-  const refused = (await farm.setStage(sow, Stage.pregnant, TODAY)).data[0].msg
-  expect(refused).toContain('产仔录错的请先将活仔改为死胎')
-  const [{ nestId }] = await farm.litters()
-  const stillborn = farm.farrowing(sow, TODAY, 0, 0, { deathNumber: 9 })
-  await farm.does('changePigBirthData', { nestId, ...stillborn, shown: wrong })
-  expect(await farm.profile(sow)).toMatchObject({ fetus: 3, currentBirths: 0 })
-  await farm.setStage(sow, Stage.pregnant, TODAY)
-  expect(await farm.profile(sow)).toMatchObject({ fetus: 2, avgBirths: -1 })
-  expect(await farm.card(sow)).toMatchObject({ days: 100, nextEvent: { fixEventId: 60 } })
-  expect([await farm.records('getPigBorn'), await farm.litters({ pigId: sow })]).toEqual([[], []])
-  const suckling = () => farm.litters({ infanMilstoneId: 110 })
-  expect(await suckling()).toEqual([])
-  await farm.does('addPigBorn', farm.farrowing(sow, TODAY, 9))
-  expect(await suckling()).toMatchObject([{ currentNumber: 9 }])
-
-  // Taken into the register with a litter that she never had.
-  const pigId = await farm.sow('M4', Stage.lactating, 3, { childQty: 9 })
-  const [shown] = await farm.litters({ pigId })
-  const born = farm.farrowing(pigId, shown.bornDate, 0, 0, { deathNumber: 9 })
-  const registered = farm.farrowing(pigId, shown.bornDate, 9, 0, { deathNumber: 0, childrenWeight: '' })
-  await farm.does('changePigBirthData', { nestId: shown.nestId, ...born, shown: registered })
-  await farm.setStage(pigId, Stage.pregnant, '2026-03-15')
-  expect(await farm.litters({ pigId })).toEqual([])
-  expect(await farm.card(pigId)).toMatchObject({ days: 92, buildingMsg: '产房1舍' })
 })
 
 it('a litter that grew by fostering is weaned whole, and known by the tag that its sow has now', async () => {
@@ -433,7 +590,7 @@ it('a litter that grew by fostering is weaned whole, and known by the tag that i
   const tooEarly = { result: 0, msg: `F1 断奶日期不能早于${TODAY}` }
   expect(await farm.ep('addWeaningRec', { ...weaning, ...earlier })).toEqual(tooEarly)
   await farm.does('addWeaningRec', weaning)
-  expect(await farm.changeWeaning(taker, earlier)).toEqual(tooEarly)
+  expect(await farm.changeWeaning(taker, earlier)).toEqual({ ...tooEarly, msg: `F1 日期不能早于${TODAY}` })
   const tags = { newEarTag1: 'F1', newEarTag2: 'nil' }
   await farm.register('adjustEarTag', { pigId: taker, ...tags, newEarTag1: 'F7', shown: tags })
   const { result } = await farm.records('getWeaningRec_v2', { yearMonth: '2026-06' })
@@ -476,7 +633,7 @@ it('records stand by the day on which things happened, not by that of their entr
   const pigId = await farm.sow('H1', Stage.weaned, 5)
   await farm.setStage(pigId, Stage.returned, '2026-06-01')
   await farm.does('addBreedRec', { pigId, breedDate: '2026-06-14', malepigid: '', testResult: '' })
-  await farm.setStage(pigId, Stage.returned, '2026-06-07')
+  await farm.setStage(pigId, Stage.aborted, '2026-06-07')
   const page = `pigId=${pigId}&pageIndex=1&pageSize=9`
   const { data } = await farm.user.get(`/api/ep/getChangeMilestoneRec?${page}`)
   expect(data.result.map((change: { changeTime: string }) => change.changeTime.slice(0, 10))).toEqual([
@@ -668,7 +825,7 @@ it.each([
     result: 1,
     msg: '',
     pigList: `${pigId},`,
-    stages: [{ pigId, milestoneId: card.milestoneId }],
+    stages: [{ pigId, milestoneId: card.milestoneId, days: expect.any(Number) }],
   })
   expect(await farm.card(pigId)).toMatchObject(card)
   expect(await farm.ep('eventProcess', confirmed)).toMatchObject({ result: 0, msg: 'H1 该待办已处理' })

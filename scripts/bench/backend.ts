@@ -3,8 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { PigListItem } from '@contract/herd'
+import { daysBetween } from '../../backend/core/dates'
 import { System } from '../../tests/system'
-import { OWNER, pregnantSows, writeFarm } from './farm'
+import { daysSinceMating, OWNER, pregnantSows, writeFarm } from './farm'
 import { median, type Measured } from './measured'
 
 const SMALL = 2500
@@ -104,10 +105,14 @@ export const newSow = (number: number) => ({
   birthTimes: '1',
   childData: { birthCount: '12', livingCount: '11', birthWeight: '1.4' },
 })
-/** A hundred sows, whom the form shows in one stage. */
-export const backToGilts = (milestoneId: number, milestoneDate: string) => {
+/** A hundred sows, whom the form shows pregnant, or as gilts since a day. */
+export const backToGilts = (milestoneDate: string, since?: string) => {
   const sows = pregnantSows(100)
-  const shown = sows.map(pigId => ({ pigId, milestoneId }))
+  const shown = sows.map(pigId =>
+    since
+      ? { pigId, milestoneId: 1, days: daysBetween(since, today) }
+      : { pigId, milestoneId: 3, days: daysSinceMating(pigId) },
+  )
   return { pigId: sows, milestoneId: 1, milestoneDate, shown }
 }
 export const newPen = (number: number) => ({
@@ -129,7 +134,7 @@ const lists: Record<string, (ask: Ask) => Promise<unknown>> = {
       pigs: many(2000, number => ({ id: number + 1 })),
     }),
   'the home tab after that': ask => ask('/api/ep/getHomeSummary.json?unitId='),
-  '100 sows set back to gilts': ask => ask('/api/pigrecord/changePigMilestone.json', backToGilts(3, today)),
+  '100 sows set back to gilts': ask => ask('/api/pigrecord/changePigMilestone.json', backToGilts(today)),
 }
 async function longest(ask: Ask) {
   const figures: Record<string, number> = {}

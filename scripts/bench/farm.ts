@@ -11,10 +11,11 @@ export const OWNER = '13900000001'
 const CYCLE = 143
 const CYCLES = 7
 
+export const daysSinceMating = (sow: number) => (sow * 89) % CYCLE
 /** The ids of so many pregnant sows. */
 export const pregnantSows = (count: number) =>
   Array.from({ length: 2 * count }, (_, place) => place + 1)
-    .filter(id => (id * 89) % CYCLE < 114)
+    .filter(id => daysSinceMating(id) < 114)
     .slice(0, count)
 
 /** Each sow is so many days past her latest mating; `ago` counts days back from today. */

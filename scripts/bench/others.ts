@@ -95,7 +95,8 @@ const loads: Record<string, Load> = {
   },
   '100 sows set back to gilts': {
     path: '/api/pigrecord/changePigMilestone.json',
-    body: round => backToGilts(round ? 1 : 3, addDays('2025-01-01', round)),
+    body: round =>
+      backToGilts(addDays('2025-01-01', round), round ? addDays('2025-01-01', round - 1) : undefined),
     times: 30,
     atOnce: 10,
   },
