@@ -59,8 +59,9 @@ it('the phone can tell entries from lists by their addresses', () => {
 
   // What is carried out each time has no number. The others that no form makes end or set one thing.
   const unlisted = (kind: string) => entries[kind].filter(request => !formEntry(request))
-  expect([...entries.farmEdit, ...entries.ownEdit].filter(formEntry)).toEqual([])
-  const one = /delete|remove|close|-like|receiver\/update|refund|receive|payment|notification/
+  expect([...entries.farmEdit, ...entries.ownEdit].filter(request => formEntry(request))).toEqual([])
+  const one =
+    /changePigMilestone|delete|remove|close|-like|receiver\/update|refund|receive|payment|notification/
   expect([...unlisted('farmWrite'), ...unlisted('ownWrite')].filter(request => !one.test(request))).toEqual(
     [],
   )

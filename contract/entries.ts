@@ -11,10 +11,11 @@ export function isEntry(method: 'GET' | 'POST', address: string) {
 
 /** What a form adds: beside it an equal record may be meant. */
 const ADDS = /\/(add|ask|openTopic|save-\w+-co|receiver\/save|generate|OrderSave|\w+Reg\b|editColumns\b)/
-/** What a form says of things that are there: said again, it is the same. */
-const ANSWERS =
-  /\/(eventProcess|finishBatch|immuneTodoConfirm|changePigMilestone|subAccountRegister|comments\/save)\b/
+/** What a form says of something that is there, once: said again, it is the same. */
+const ANSWERS = /\/(eventProcess|finishBatch|immuneTodoConfirm|subAccountRegister|comments\/save)\b/
 
-/** All other entries set or end one thing, whatever else their page may do: it is known by their text. */
-export const formEntry = (address: string) =>
-  ADDS.test(address) ? 'adds' : ANSWERS.test(address) ? 'answers' : null
+/** All other entries set or end one thing, as does what corrects the figures that its form has shown. */
+export function formEntry(address: string, body?: unknown) {
+  if ((body as { shown?: unknown } | undefined)?.shown) return null
+  return ADDS.test(address) ? 'adds' : ANSWERS.test(address) ? 'answers' : null
+}

@@ -61,7 +61,7 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
   await booked
   // He had seen nothing of it in the list.
   await save(phone)
-  await phone.press('不用了')
+  await phone.press('是同一条')
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 1)
 
@@ -73,7 +73,7 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
     await phone.on('QX_pig_LeaveList/content').getByRole('tab', { name: tab }).click()
   await expect(sold(phone)).toHaveCount(before + 2)
   await sell(phone)
-  await phone.press('再提交一次')
+  await phone.press('另外一条')
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 3)
   await sell(phone)
@@ -102,7 +102,7 @@ test('an entry whose answer was lost is booked once, also when the app was close
   await phone.tab('管理')
   await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
   await sell(phone)
-  await phone.press('不用了')
+  await phone.press('是同一条')
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 2)
 })
@@ -232,7 +232,7 @@ for (const seed of [2, 3])
     for (let meant = 1; meant <= 4; meant++)
       for (let isFirst = true, isBooked = false; !isBooked; isFirst = false) {
         // What is asked and told late is read before anything new is begun.
-        while (await question.count()) if (!(await answer('知道了'))) await answer('不用了')
+        while (await question.count()) await answer('知道了')
         await openForm(phone)
         // Or while the form is filled in.
         const news = question.getByRole('button', { name: '知道了' })
@@ -243,16 +243,15 @@ for (const seed of [2, 3])
           // An earlier tap may still wait for its answer.
           const tap = form(phone).getByRole('button', { name: '保存' }).click({ timeout: 1000 })
           await Promise.race([tap, question.waitFor()]).catch(() => {})
-          await question.waitFor({ timeout: 1500 + next() * 2000 }).catch(() => {})
-          await answer('知道了')
-          await answer(isFirst ? '再提交一次' : '不用了')
+          do await question.waitFor({ timeout: 1500 + next() * 2000 }).catch(() => {})
+          while ((await answer('知道了')) || (await answer(isFirst ? '另外一条' : '是同一条')))
           isBooked = await answer('稍后')
         }
         // An answer may come just as he leaves.
         const back = phone.on('QX_pig_LeaveAdd').getByRole('button', { name: '返回', exact: true })
         await expect(async () => {
           await answer('知道了')
-          await answer(isFirst ? '再提交一次' : '不用了')
+          await answer(isFirst ? '另外一条' : '是同一条')
           isBooked ||= await answer('稍后')
           if (!isBooked) await back.click({ timeout: 500 })
         }).toPass()

@@ -28,18 +28,18 @@ function book({ headers: { requestNumber }, body }: { headers: { requestNumber: 
 /** Late is what arrives after all that follows. */
 type Network = 'good' | 'lost' | 'unheard' | 'late'
 let network: Network
-let arrive: (() => void)[]
+let arrive: (() => unknown)[]
 const fetched = vi.fn()
 vi.stubGlobal('fetch', fetched)
 async function carry(_: string, request: never) {
   const fate = network
   network = 'good'
-  if (fate === 'late') await new Promise<void>(done => arrive.push(done))
-  const answer = fate === 'lost' ? '' : book(request)
-  if (fate === 'lost' || fate === 'unheard') throw new TypeError('Failed to fetch')
+  if (fate === 'late') arrive.push(() => book(request))
+  const answer = fate === 'lost' || fate === 'late' ? '' : book(request)
+  if (fate !== 'good') throw new TypeError('Failed to fetch')
   return new Response(answer)
 }
-const settled = () => new Promise(done => setTimeout(done, 20))
+const settled = () => new Promise(done => setTimeout(done))
 beforeEach(() => {
   ;[booked, known, arrive, messages.dialogs] = [[], new Map(), [], []]
   fetched.mockImplementation(carry)
@@ -50,27 +50,37 @@ async function enter(
   form: Frame,
   body: object,
   fate: Network = 'good',
-  isAnother = true,
+  isAnother: (question: string) => boolean = () => true,
   address = '/addDeath',
 ) {
   network = fate
-  const answer = new Promise<string | null>(heard => {
-    const request = { method: 'POST', address, headers: { token: 'A' }, body, form: 'form 1' } as const
-    void send(form, heard, request)
-  })
-  await settled()
-  const told = messages.dialogs.map(({ text }) => text)
-  messages.dialogs.shift()?.answer(Number(isAnother))
-  if (fate === 'late') return told.join()
-  const { result, msg } = JSON.parse((await answer) ?? '{}')
-  return [...told, result === 0 && msg].filter(Boolean).join()
+  let answer: string | null | undefined
+  const request = { method: 'POST', address, headers: { token: 'A' }, body, form: 'form 1' } as const
+  void send(form, text => (answer = text), request)
+  const told: string[] = []
+  while (answer === undefined || messages.dialogs.length) {
+    await settled()
+    for (const { text, answer } of messages.dialogs.splice(0)) {
+      told.push(text)
+      answer(Number(isAnother(text)))
+    }
+  }
+  const { result, msg } = JSON.parse(answer ?? '{}')
+  return { isAccepted: result === 1, told: [...told, result === 0 && msg].filter(Boolean).join() }
 }
 
 const FIRST = expect.stringContaining('上一次提交的已保存，这次的没有保存')
 const LATEST = '已保存这次提交的内容，之前的没有保存'
-const ANOTHER = expect.stringContaining('还要再提交一次吗')
+const SAME = expect.stringMatching(/^相同的内容在..:..提交过，当时没有等到回复。这次是同一条吗？$/)
 
-type Step = [form: 0 | 1, dead: number, fate: Network, told?: unknown, isAnother?: boolean, address?: string]
+type Step = [
+  form: 0 | 1 | 2,
+  dead: number,
+  fate: Network,
+  told?: unknown,
+  isAnother?: boolean,
+  address?: string,
+]
 it.each<[name: string, booked: number[], ...Step[]]>([
   ['the same again', [3], [0, 3, 'unheard'], [0, 3, 'good']],
   [
@@ -91,15 +101,17 @@ it.each<[name: string, booked: number[], ...Step[]]>([
     [0, 2, 'lost'],
     [0, 4, 'good', expect.stringContaining('先后提交了4种内容，只保存了第2种')],
   ],
+  ['corrected while it is late', [2], [0, 3, 'late'], [0, 2, 'good', LATEST]],
+  ['the same on another form', [3], [0, 3, 'late'], [1, 3, 'lost', SAME, false], [1, 3, 'good']],
   [
-    'corrected on the form on which it is entered anew',
+    'the same on another form, and corrected there',
     [3],
     [0, 3, 'unheard'],
-    [1, 3, 'lost'],
+    [1, 3, 'lost', SAME, false],
     [1, 2, 'good', FIRST, false],
   ],
-  ['corrected while it is late', [2], [0, 3, 'late'], [0, 2, 'good', LATEST]],
-  ['corrected after it was lost', [2], [0, 3, 'lost'], [0, 2, 'lost'], [0, 2, 'good', LATEST]],
+  ['three equal ones', [1, 1, 1], [0, 1, 'late'], [1, 1, 'late', SAME], [2, 1, 'good', SAME]],
+  ['an equal one, corrected', [3, 2], [0, 3, 'unheard'], [1, 3, 'lost', SAME], [1, 2, 'good', LATEST]],
   [
     'another one, once its person was told',
     [3, 2],
@@ -107,62 +119,73 @@ it.each<[name: string, booked: number[], ...Step[]]>([
     [0, 2, 'good', FIRST, false],
     [1, 2, 'good'],
   ],
-  ['an equal one while the first is late', [1, 1], [0, 1, 'late'], [1, 1, 'good', ANOTHER]],
-  ['an equal one after the first was lost', [1, 1], [0, 1, 'lost'], [1, 1, 'good', ANOTHER]],
-  [
-    'equal ones after the first was booked',
-    [1, 1, 1],
-    [0, 1, 'unheard'],
-    [1, 1, 'good', ANOTHER],
-    [1, 1, 'good'],
-  ],
-  [
-    'one that is equal to what the first was before its correction',
-    [2, 3],
-    [0, 3, 'lost'],
-    [0, 2, 'unheard'],
-    [1, 3, 'good', FIRST],
-  ],
 ])('as many piglets are dead as were meant, and their person knows: %s', async (name, expected, ...steps) => {
-  const forms = [openForm(), openForm()]
-  for (const [form, dead, fate, told = '', ...how] of steps)
-    expect(await enter(forms[form], { dead, name }, fate, ...how)).toEqual(told)
+  const forms = [openForm(), openForm(), openForm()]
+  for (const [form, dead, fate, told = '', isAnother = true, address] of steps)
+    expect((await enter(forms[form], { dead, name }, fate, () => isAnother, address)).told).toEqual(told)
   for (const done of arrive) done()
-  await settled()
-  expect(booked).toEqual(expected)
+  expect(booked.sort()).toEqual(expected.sort())
 })
 
-it('a lost row neither refuses nor swallows the next one', async () => {
-  const list = openForm()
-  for (const address of ['/obj/close', '/updateUnitRmd', '/delete-blog'])
-    for (const [id, fate] of [[1, 'unheard'], [2], [1]] as const)
-      expect(await enter(list, { id: `${address} ${id}` }, fate, true, address)).toBe('')
-  expect(booked).toHaveLength(6)
-})
+/** Always the same numbers, so that a fault shows again. */
+function chance(seed: number) {
+  return () => (seed = (seed * 48271) % 2147483647) / 2147483647
+}
 
-it('a lost entry is known for a day, whoever uses the phone meanwhile, and when the app was closed', async () => {
-  const goTo = (account: string) => localStorage.setItem('lastUser', account)
-  goTo('1')
-  for (const order of [1, 2]) await enter(openForm(), { order }, 'unheard')
-  goTo('2')
-  expect(await enter(openForm(), { order: 1 })).toBe('')
-  goTo('1')
-  vi.resetModules()
-  const later = [await import('./requests'), await import('./messages')] as const
-  const isAsked = async (order: number) => {
-    const request = {
-      method: 'POST',
-      address: '/addDeath',
-      headers: { token: 'A' },
-      body: { order },
-    } as const
-    void later[0].send(openForm(), () => {}, request)
-    await settled()
-    return Boolean(later[1].messages.dialogs.shift())
+it('whatever gets lost, is corrected or entered anew, each record is booked once', async () => {
+  for (let seed = 1; seed <= 60; seed++) {
+    const next = chance(seed * 7919)
+    const one = <T>(...list: T[]) => list[Math.floor(next() * list.length)]
+    const story: string[] = []
+    ;[booked, known, arrive] = [[], new Map(), []]
+    let form = openForm()
+    for (let record = 1; record <= 4; record++) {
+      let text = one('a', 'b')
+      const sent = new Set<string>()
+      for (let isOver = false; !isOver;) {
+        const fate = one<Network>('good', 'lost', 'unheard', 'late')
+        const isAnother = (question: string) => question.startsWith('相同') && !sent.has(text)
+        const { isAccepted, told } = await enter(form, { text, seed }, fate, isAnother)
+        story.push(`${record} ${text} ${fate}: ${told}`)
+        sent.add(text)
+        // Told that an earlier text was booked, he is content with that. Or he doesn't wait for the answer.
+        isOver = isAccepted || /没有保存|只保存了/.test(told) || (fate !== 'lost' && next() < 0.3)
+        if (next() < 0.3) arrive.shift()?.()
+        if (isOver ? !isAccepted || next() < 0.5 : sent.size === 1 && next() < 0.3) {
+          form.gone = true
+          form = openForm()
+        } else if (next() < 0.4) text = one('a', 'b')
+      }
+    }
+    for (const done of arrive) done()
+    expect(booked, story.join('\n')).toHaveLength(4)
   }
-  expect(await isAsked(1)).toBe(true)
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 86_400_000)
-  expect(await isAsked(2)).toBe(false)
+})
+
+it('a row that is sent again is the same, until another one was sent', async () => {
+  const list = openForm()
+  for (const address of ['/obj/close', '/changePigMilestone', '/delete-blog'])
+    for (const [id, fate] of [[1, 'unheard'], [1], [2, 'unheard'], [1]] as const)
+      expect((await enter(list, { id: `${address} ${id}` }, fate, undefined, address)).told).toBe('')
+  expect(booked).toHaveLength(9)
+})
+
+it('a lost entry is known for a day, whoever uses the phone meanwhile', async () => {
+  const goTo = (account: string) => localStorage.setItem('lastUser', account)
+  const clock = vi.spyOn(Date, 'now')
+  const asksAt = async (day: number, hour: number, order: number, fate: Network = 'good') => {
+    clock.mockReturnValue(+new Date(2026, 11, day, hour))
+    const body = { order, day: `2026-12-${day}`, picture: `/pic/${Math.random().toString(36).slice(2)}.png` }
+    return (await enter(openForm(), body, fate)).told
+  }
+  goTo('1')
+  for (const order of [1, 2]) expect(await asksAt(24, 20, order, 'unheard')).toBe('')
+  goTo('2')
+  expect(await asksAt(24, 21, 1)).toBe('')
+  goTo('1')
+  expect(await asksAt(25, 6, 1)).toEqual(SAME)
+  expect(await asksAt(25, 21, 2)).toBe('')
+  clock.mockRestore()
 })
 
 const ACCEPTED = '{"result":1}'
@@ -224,7 +247,7 @@ it.each([
   form.gone = true
   await ask(form, address, answer, { answer })
   expect(messages.dialogs.map(({ title, text }) => [title, text])).toEqual(
-    told ? [['添加离场记录', told]] : [],
+    told ? [[expect.stringMatching(/^添加离场记录 ..:..$/), told]] : [],
   )
 })
 
@@ -238,6 +261,7 @@ it('what became of an entry is told neither to another account nor once it is kn
     const heard = new Promise(heard => {
       void send(form, heard, { method: 'POST', address: '/add', headers: { token: 'A' }, body })
     })
+    await settled()
     await meanwhile()
     lose()
     await heard

@@ -1,5 +1,5 @@
+import { newNumber } from '../http'
 import type { Receive } from '../link'
-import type { Entry } from './entries'
 
 /** Others work on the farm too. */
 const FRESH_MS = 60_000
@@ -16,8 +16,8 @@ export class Records {
   asking = 0
   /** By the clock of the day: the other one may stand still while the phone sleeps. */
   lastAnswer = Date.now()
-  /** Those that are made on the page, until it hears that they were accepted. */
-  readonly entries = new Map<string, Entry>()
+  /** Another one when what is sent from now on belongs to no earlier entry. */
+  page = newNumber()
 
   seenAgain() {
     if (Date.now() - this.lastAnswer >= FRESH_MS) this.outdated = true
