@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { usePages } from './paging'
 
 /** A list whose answers come when they are told to. */
-function listOf(options: { grows?: boolean; endAgain?: boolean; keyOf?(row: string): unknown } = {}) {
+function listOf(options: Partial<Parameters<typeof usePages<string>>[0]> = {}) {
   const asked: { page: number; answer(rows: string[] | null): Promise<void> }[] = []
   const list = usePages<string>({
     first: 0,
@@ -96,4 +96,17 @@ it('a renewal comes after what is under way, begins anew after more rows, and ch
   void list.renew()
   await asked[5].answer(null)
   expect([list.rows.value, list.state.value]).toEqual([['C1', 'C2', 'C3'], 'done'])
+})
+
+it('keeps a chosen row in its place when the farm lists it no more, until it is left out', async () => {
+  const chosen = new Set(['b', 'c'])
+  const { list, asked } = listOf({ size: 9, keyOf: row => row[0], keeps: row => chosen.has(row[0]) })
+  await asked[0].answer(['a', 'b', 'c', 'd'])
+  void list.renew()
+  await asked[1].answer(['a', 'c, moved', 'd', 'e'])
+  expect(list.rows.value).toEqual(['a', 'b', 'c, moved', 'd', 'e'])
+  chosen.delete('b')
+  void list.reload()
+  await asked[2].answer(['a', 'd', 'e'])
+  expect(list.rows.value).toEqual(['a', 'c, moved', 'd', 'e'])
 })

@@ -15,6 +15,27 @@ interface Source<Row> {
   endAgain?: boolean
   /** Rows added at the head push others on to the next page; by their keys those aren't shown twice. */
   keyOf?(row: Row): unknown
+  /** What is chosen stays when the list loads again. */
+  keeps?(row: Row): boolean
+}
+
+/**
+ * Chosen rows stay in sight, in their places, though the farm lists them no more: only their person leaves them out, or
+ * the farm, which names them to him when they are sent.
+ */
+export function withChosen<Row>(
+  found: Row[],
+  shown: Row[],
+  keyOf: (row: Row) => unknown,
+  isChosen: (row: Row) => boolean,
+) {
+  const listed = new Set(found.map(keyOf))
+  const all = [...found]
+  let place = 0
+  for (const row of shown)
+    if (listed.has(keyOf(row))) place++
+    else if (isChosen(row)) all.splice(place++, 0, row)
+  return all
 }
 
 export function usePages<Row>({
@@ -25,6 +46,7 @@ export function usePages<Row>({
   endAgain = false,
   isLast = (_, rows) => !grows && rows.length < size,
   keyOf = row => row,
+  keeps = () => false,
 }: Source<Row>) {
   const rows = shallowRef<Row[]>([])
   const state = ref<'idle' | 'loading' | 'done' | 'error'>('idle')
@@ -45,7 +67,7 @@ export function usePages<Row>({
     if (mine !== asked) return
     if (!found) return void (state.value = 'error')
     if (page === first) {
-      rows.value = found
+      rows.value = withChosen(found, rows.value, keyOf, keeps)
       begun.value++
     } else {
       const shown = new Set(rows.value.map(keyOf))
@@ -73,7 +95,7 @@ export function usePages<Row>({
       if (!found || mine !== renewals) return false
       for (const row of found) if (!come.has(keyOf(row))) come.set(keyOf(row), row)
       if (found.length && come.size < rows.value.length && !isLast(page, found)) continue
-      rows.value = [...come.values()]
+      rows.value = withChosen([...come.values()], rows.value, keyOf, keeps)
       begun.value ||= 1
       noteEnd(page, found)
       return true

@@ -20,11 +20,6 @@ export function useCounted<Row>(keyOf: (row: Row) => string | number) {
       if (isNew) ticked.add(keyOf(row))
       set(row, isNew ? heads : 0)
     },
-    /** Who has left the list doesn't count any more. */
-    keepOf(rows: Row[]) {
-      const there = new Set(rows.map(keyOf))
-      for (const key of ticked) if (!there.has(key) && ticked.delete(key)) counts.delete(key)
-    },
     /** In the order in which they got their heads. */
     all: () => [...counts.values()],
     size: () => ticked.size,

@@ -62,8 +62,6 @@ it('counts only ticked pens that were given heads', () => {
   ])
   sick.set('2栏', 0)
   expect([sick.all().length, sick.has('2栏')]).toEqual([1, true])
-  sick.keepOf(['2栏', '3栏'])
-  expect([sick.all().length, sick.has('1栏'), sick.has('2栏')]).toEqual([0, false, true])
 })
 
 it('keeps pictures once the service has them, and says which ones it has not', async () => {

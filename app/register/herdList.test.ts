@@ -173,7 +173,7 @@ it('the searched ear tag stays when another list above has looked for other sows
   expect((await request(2)).body).toMatchObject({ milestoneIdList: '4', EarTag1: 'M3' })
 })
 
-it('ticks stay when the list loads again by itself, but for sows that have left it', async () => {
+it('ticked sows stay when the list loads again by itself, also those that have left it or the herd', async () => {
   showHerd()
   openList()
   ;(await request(1)).give(answer([sow(3), sow(4), sow(5), sow(6)]))
@@ -184,8 +184,11 @@ it('ticks stay when the list loads again by itself, but for sows that have left 
   ;(await request(2)).give(
     answer([sow(5), sow(3), sow(6, { nextEvent: null, statusId: Stage.Culled, statusName: '淘汰' })]),
   )
-  await shown('耳标:M5', '耳标:M3', '耳标号:M6')
-  await vi.waitFor(() => expect(chosenSows()).toMatchObject([{ pigId: 3 }, { pigId: 5 }]))
+  await shown('耳标:M5', '耳标:M4', '耳标:M3', '耳标:M6')
+  expect(chosenSows()).toMatchObject([{ pigId: 3 }, { pigId: 4 }, { pigId: 5 }, { pigId: 6 }])
+  const columns = document.querySelectorAll<HTMLElement>('.column')
+  for (const column of columns) column.click()
+  await shown('耳标:M5', '耳标:M4', '耳标:M3', '耳标号:M6')
 })
 
 describe('the herd, page by page', () => {

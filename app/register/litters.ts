@@ -19,6 +19,13 @@ export interface Litter {
 const SIZE = 10
 const records = new bizPigRec()
 
+interface Options {
+  /** Of one house; without it of the whole farm. */
+  locationId?: string
+  /** Hears how many there are in all. */
+  counted?(count: number): void
+  keeps?(litter: Litter): boolean
+}
 interface Answer<Found> {
   result: number
   msg?: string
@@ -27,12 +34,13 @@ interface Answer<Found> {
 const useLitters = <Found>(
   askPage: (pageIndex: number) => Promise<Answer<Found>>,
   litterOf: (found: Found) => Litter,
-  counted?: (count: number) => void,
+  { counted, keeps }: Options,
 ) =>
   usePages<Litter>({
     first: 1,
     size: SIZE,
     keyOf: ({ id }) => id,
+    keeps,
     async load(pageIndex) {
       const { result, msg, data } = await askPage(pageIndex)
       if (result !== 1) {
@@ -44,8 +52,8 @@ const useLitters = <Found>(
     },
   })
 
-/** Those at their sows' sides, of one house or of the whole farm. `counted` hears how many there are in all. */
-export const useSucklingLitters = (locationId = '', counted?: (count: number) => void) =>
+/** Those at their sows' sides. */
+export const useSucklingLitters = ({ locationId = '', ...options }: Options = {}) =>
   useLitters(
     pageIndex =>
       ask(records.getBornDetail_v2, {
@@ -57,13 +65,13 @@ export const useSucklingLitters = (locationId = '', counted?: (count: number) =>
         locationId,
       }),
     ({ childrenWeight: _, ...record }) => ({ id: record.nestId, group: sucklingLitter(record), record }),
-    counted,
+    options,
   )
 
 /** Those that are weaned and wait for a pen. */
-export const useWeanedLitters = (locationId = '', counted?: (count: number) => void) =>
+export const useWeanedLitters = ({ locationId = '', ...options }: Options = {}) =>
   useLitters(
     pageIndex => ask(records.getSubfieldList, { pageIndex, pageSize: SIZE, todoDate: '', locationId }),
     record => ({ id: record.infantId, group: weanedLitter(record), record }),
-    counted,
+    options,
   )

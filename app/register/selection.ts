@@ -31,12 +31,9 @@ export function useSelection() {
       for (const sow of more) sows.set(sow.pigId, sow)
       keep()
     },
-    /** Those that the list still holds stay ticked. */
-    keepOf(shown: PigListItem[]) {
-      const now = new Map(shown.map(sow => [sow.pigId, sow]))
-      for (const pigId of sows.keys())
-        if (now.has(pigId)) sows.set(pigId, now.get(pigId)!)
-        else sows.delete(pigId)
+    /** As the list shows them by now. */
+    refresh(shown: PigListItem[]) {
+      for (const sow of shown) if (sows.has(sow.pigId)) sows.set(sow.pigId, sow)
       keep()
     },
     clear() {

@@ -3,7 +3,7 @@ import { Middle, onReturn } from '@phone/page'
 import type { TodoBatchRow, TodoPigRow } from '@contract/home'
 import { withoutBlanks } from '@/framework/helpers'
 import { OpenToastMsg } from '@/framework/messages'
-import { usePages } from '@/framework/paging'
+import { usePages, withChosen } from '@/framework/paging'
 import { ask } from '@/framework/requests'
 import { read } from '@/framework/storage'
 import type { OwnKey } from '@/framework/stored'
@@ -29,6 +29,8 @@ export function useTodoList<Row extends TodoPigRow | TodoBatchRow>(
   const list = usePages<Row>({
     first: 0,
     size: Infinity,
+    keyOf: idOf,
+    keeps: row => ticked.rows.has(idOf(row)),
     async load() {
       const { date = '', pigfixeventId: fixEventId = 0 } = todoMessage() ?? {}
       const { result, msg, data } = await ask(getToDoItemDetail_v2, { date, fixEventId })
@@ -37,9 +39,10 @@ export function useTodoList<Row extends TodoPigRow | TodoBatchRow>(
         return null
       }
       const rows = withoutBlanks(data.pigList ?? data.batchList ?? []) as Row[]
-      // What another page has left undone stays ticked.
+      // What is ticked, or another page has left undone, stays so.
       const left = new Set((read<Row[]>(ticks) ?? []).map(idOf))
-      ticked.set(rows.filter(row => left.has(idOf(row))))
+      const known = withChosen(rows, list.rows.value, idOf, row => left.has(idOf(row)))
+      ticked.set(known.filter(row => left.has(idOf(row))))
       return rows
     },
   })
