@@ -53,23 +53,33 @@ export const HouseType = {
   Watch: 6,
   Growing: 7,
 } as const
-export const houseTypeNames = ['后备', '待配', '妊娠', '产房', '保育', '育肥', '观察', '育成']
+export const houseTypeNames: Record<number, string> = {
+  [HouseType.Gilts]: '后备',
+  [HouseType.Mating]: '待配',
+  [HouseType.Pregnant]: '妊娠',
+  [HouseType.Farrowing]: '产房',
+  [HouseType.Nursery]: '保育',
+  [HouseType.Fattening]: '育肥',
+  [HouseType.Watch]: '观察',
+  [HouseType.Growing]: '育成',
+}
 /** 保育1舍, and what was typed of it. */
 export const houseName = (type: number, typed: string) => `${houseTypeNames[type] ?? ''}${typed}舍`
 export const typedName = (type: number, name: string) =>
   name.replace(new RegExp(`^${houseTypeNames[type]}`), '').replace(/舍$/, '')
 
+/** In the order in which they are offered. Records keep the ids: one never gets another meaning. */
 export const breeds = [
-  '大白猪',
-  '三元猪',
-  '二元猪',
-  '土杂猪',
-  '长白猪',
-  '杜洛克猪',
-  '皮特兰猪',
-  '汉普夏猪',
-  '其它猪种',
-].map((varName, index) => ({ id: index + 1, varName }))
+  { id: 1, varName: '大白猪' },
+  { id: 2, varName: '三元猪' },
+  { id: 3, varName: '二元猪' },
+  { id: 4, varName: '土杂猪' },
+  { id: 5, varName: '长白猪' },
+  { id: 6, varName: '杜洛克猪' },
+  { id: 7, varName: '皮特兰猪' },
+  { id: 8, varName: '汉普夏猪' },
+  { id: 9, varName: '其它猪种' },
+]
 
 export const roles = {
   ORG_PG_ADMIN: '管理员',

@@ -79,7 +79,13 @@ export const recoverObject = post(
   { disObjId: Id, objStatus: Maybe(Id) },
   gives<{ data: { disObjId: number; objStatus: number } }>(),
 )
-export const closeReasons = ['未痊愈', '已痊愈', '部分痊愈', '死亡', '作废']
+export const closeReasons: Record<number, string> = {
+  0: '未痊愈',
+  1: '已痊愈',
+  2: '部分痊愈',
+  3: '死亡',
+  4: '作废',
+}
 export const closeDisease = post('/api/diseases/v1/close', { diseaseRecId: Id, closeReason: Id })
 
 export interface Conversation {

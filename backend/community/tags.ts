@@ -4,24 +4,25 @@ const ROOT = '1000000'
 /** Articles that sell goods; no post bears it. */
 export const SHOP_TAG = '2040000'
 
-const types: [code: number, name: string, below: string[]][] = [
-  [1010000, '买/求购', ['仔猪', '种猪', '饲料']],
-  [1020000, '卖/转让', ['仔猪', '肥猪', '种猪']],
-  [1030000, '求职', []],
-  [1040000, '招人', []],
-  [1050000, '公益信息', []],
-  [1060000, '随便说说', []],
-  [1070000, '提问', ['繁育', '疾病', '饲养']],
+/** Posts keep the codes. */
+const types: [code: string, name: string, below: Record<string, string>][] = [
+  ['1010000', '买/求购', { 1010001: '仔猪', 1010002: '种猪', 1010003: '饲料' }],
+  ['1020000', '卖/转让', { 1020001: '仔猪', 1020002: '肥猪', 1020003: '种猪' }],
+  ['1030000', '求职', {}],
+  ['1040000', '招人', {}],
+  ['1050000', '公益信息', {}],
+  ['1060000', '随便说说', {}],
+  ['1070000', '提问', { 1070001: '繁育', 1070002: '疾病', 1070003: '饲养' }],
 ]
-const tag = (code: number, tagName: string, tagLevel: number, parent: string, nodes: TagItem[] = []) => ({
-  tagNo: String(code),
+const tag = (tagNo: string, tagName: string, tagLevel: number, parent: string, nodes: TagItem[] = []) => ({
+  tagNo,
   tagName,
   tagLevel,
   parentTagCode: parent,
   tagTreeNodes: nodes,
 })
 export const tagTree: TagItem = tag(
-  Number(ROOT),
+  ROOT,
   '全部',
   1,
   '',
@@ -31,7 +32,7 @@ export const tagTree: TagItem = tag(
       name,
       2,
       ROOT,
-      below.map((sub, i) => tag(code + i + 1, sub, 3, String(code))),
+      Object.entries(below).map(([subCode, sub]) => tag(subCode, sub, 3, code)),
     ),
   ),
 )

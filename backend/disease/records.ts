@@ -15,7 +15,7 @@ import { isSymptom, symptomNames } from './symptoms'
 import { unreadAnswers } from './vet'
 
 const WHOLE_HERD = 999
-const RECOVERED = closeReasons.indexOf('已痊愈')
+const RECOVERED = 1
 
 export interface DiseaseRow {
   id: number

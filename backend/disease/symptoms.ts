@@ -1,27 +1,20 @@
 import type { Symptom } from '@contract/disease'
 
-const catalogue: [type: string, ...symptoms: string[]][] = [
-  ['体温', '发热', '体温偏低'],
-  ['采食', '食欲减退', '不食', '呕吐'],
-  ['呼吸', '咳嗽', '气喘', '打喷嚏', '流鼻涕'],
-  ['消化', '腹泻', '便秘', '便血'],
-  ['皮肤', '发红', '发紫', '皮疹', '水疱'],
-  ['神经与运动', '跛行', '站立不稳', '抽搐'],
-  ['繁殖', '流产', '产后无乳', '阴道流脓'],
+/** Records keep the numbers of the symptoms. */
+const catalogue: [id: number, type: string, symptoms: Record<number, string>][] = [
+  [1, '体温', { 101: '发热', 102: '体温偏低' }],
+  [2, '采食', { 201: '食欲减退', 202: '不食', 203: '呕吐' }],
+  [3, '呼吸', { 301: '咳嗽', 302: '气喘', 303: '打喷嚏', 304: '流鼻涕' }],
+  [4, '消化', { 401: '腹泻', 402: '便秘', 403: '便血' }],
+  [5, '皮肤', { 501: '发红', 502: '发紫', 503: '皮疹', 504: '水疱' }],
+  [6, '神经与运动', { 601: '跛行', 602: '站立不稳', 603: '抽搐' }],
+  [7, '繁殖', { 701: '流产', 702: '产后无乳', 703: '阴道流脓' }],
 ]
 
-export const types = catalogue.map(([symptomTypeName], index) => ({
-  symptomTypeId: index + 1,
-  symptomTypeName,
-}))
+export const types = catalogue.map(([symptomTypeId, symptomTypeName]) => ({ symptomTypeId, symptomTypeName }))
 
-/** Records keep the numbers: type x 100 + position. */
-export const symptoms: Symptom[] = catalogue.flatMap(([, ...names], index) =>
-  names.map((symptomName, position) => ({
-    symptomId: (index + 1) * 100 + position + 1,
-    symptomName,
-    typeId: index + 1,
-  })),
+export const symptoms: Symptom[] = catalogue.flatMap(([typeId, , names]) =>
+  Object.entries(names).map(([id, symptomName]) => ({ symptomId: Number(id), symptomName, typeId })),
 )
 
 const names = new Map(symptoms.map(symptom => [symptom.symptomId, symptom.symptomName]))
