@@ -52,11 +52,11 @@ export const barsOf = (half: HalfYear, figure: keyof ReportMonthRow) =>
 export const rangeOf = ({ MinMonth, MaxMonth }: HalfYear) =>
   `从${MinMonth.slice(0, -3)}到${MaxMonth.slice(0, -3)}`
 
-/** A line of the table for each month; its last cell is a rate. */
-export const rateRows = ({ repOfMonth }: HalfYear, { columns }: Production) =>
+/** A line of the table for each month. The figure of the chart has its unit with it. */
+export const monthRows = ({ repOfMonth }: HalfYear, { columns, figure, unit }: Production) =>
   repOfMonth.map(row => [
     row.MonthWithYear,
-    ...columns.map(([, figure], i) => `${row[figure]}${i === columns.length - 1 ? '%' : ''}`),
+    ...columns.map(([, column]) => `${row[column]}${column === figure ? unit : ''}`),
   ])
 
 export const limitLines = ({ limit }: HalfYear) =>

@@ -10,7 +10,7 @@ export interface Production {
   figure: Figure
   bars: string
   unit: '%' | '头'
-  /** Of the table below the chart, after the month; the last one is a rate. */
+  /** Of the table below the chart, after the month. */
   columns: [string, Figure][]
 }
 export const productions: Record<7 | 8 | 9, Production> = {
