@@ -1,4 +1,4 @@
-import { get, gives, post } from './action'
+import { get, gives, post, type Action, type Input } from './action'
 import type { Reason } from './codes'
 import { Corrected, Id, Ids, IdsUpTo, List, Maybe, Num, Packed, Rec, Text, TextUpTo } from './fields'
 import { limits } from './limits'
@@ -324,6 +324,7 @@ export const addPregnancyTest = post('/api/ep/addPregnancyTest', {
   abortionReasonId: Id,
 })
 
+/** What is on record of it: all that a correction may change. */
 const litter = {
   /** 1: a difficult birth */
   birthTypeId: Id,
@@ -414,7 +415,7 @@ export const eventProcess = post(
     pigfixeventId: Id,
     /** For kind 130 `pigId` is the batch. */
     obj: List(Rec({ pigId: Id, todoId: Text }), 500),
-    /** The form's other values as JSON text, under the names of the action for a single sow. */
+    /** `Feedback` as JSON text. */
     confirmPropResult: Packed,
     eventOccurDate: Text,
     locationId: Maybe(Id),
@@ -441,6 +442,18 @@ export const finishFeedback = Rec({
   /** See `finishBatch`. */
   shownQty: Num,
 })
+/** What the form for a single sow would send, but for the sow, the house and the day, which have fields of their own. */
+type Told<A> = Omit<
+  Input<A>,
+  'pigId' | 'locationId' | 'breedDate' | 'pregnancyTestDate' | 'bornDate' | 'weaningDate'
+>
+export type Feedback =
+  | Input<Action<typeof heatFeedback>>
+  | Input<Action<typeof finishFeedback>>
+  | Told<typeof addBreedRec>
+  | Told<typeof addPregnancyTest>
+  | Told<typeof addPigBorn>
+  | Told<typeof addWeaningRec>
 
 // Records by month
 

@@ -1,4 +1,5 @@
 import { Due } from '@contract/codes'
+import type { Feedback } from '@contract/herd'
 import { farmId, service, type Value } from './operations'
 
 interface FinishedToDo {
@@ -26,7 +27,7 @@ export class bizHouseRec {
     ({ todoitemId, batchId, eventOccurDate, ...finished }: FinishedToDo) => ({
       pigfixeventId: String(Due.EndNursery),
       obj: [{ pigId: batchId, todoId: todoitemId }],
-      confirmPropResult: JSON.stringify(finished),
+      confirmPropResult: JSON.stringify(finished satisfies Feedback),
       eventOccurDate,
       shownIn: null,
       unitId: farmId(),

@@ -36,7 +36,13 @@ type Sent<Record> = { [Field in keyof Record]: Record[Field] | null }
 export function corrected<
   Now extends object,
   Form extends Sent<Now> & { shown: Sent<Now> | null; tried?: Sent<Now>[] },
->(form: Form, now: Now, says: Record<keyof Now, string>, advice = '请重新打开后再修改'): Form {
+>(
+  form: Form,
+  /** Every field that can be corrected: another one would be written as the form has found it. */
+  now: Now & Record<keyof NonNullable<Form['shown']>, unknown>,
+  says: Record<keyof Now, string>,
+  advice = '请重新打开后再修改',
+): Form {
   const shown: Sent<Now> = form.shown ?? refuse(advice)
   const fields = Object.keys(now) as (keyof Now)[]
   const known = (field: keyof Now) =>

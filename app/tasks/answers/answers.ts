@@ -1,6 +1,7 @@
 /** What the form asks about a sow, by the kind of her to-do. */
 import type { Component, ComputedRef } from 'vue'
 import { Due, Overdue } from '@contract/codes'
+import type { Feedback } from '@contract/herd'
 import CheckAnswer from './CheckAnswer.vue'
 import FarrowingAnswer from './FarrowingAnswer.vue'
 import HeatAnswer from './HeatAnswer.vue'
@@ -11,8 +12,7 @@ import WeaningAnswer from './WeaningAnswer.vue'
 export interface Answer {
   /** The text of what is missing; empty when nothing is. */
   problem(): string | undefined
-  /** `confirmPropResult` of the request. */
-  feedback(): object
+  feedback(): Feedback
   /** She isn't moved, so nobody is asked for a house. */
   staysInHouse?: ComputedRef<boolean>
 }
