@@ -72,6 +72,7 @@ function unreadFields() {
   return unread
 }
 
-it('what a form has to send is looked at, so that no field is forgotten', () => {
+// Half of the code is compiled for it.
+it('what a form has to send is looked at, so that no field is forgotten', { timeout: 90_000 }, () => {
   expect(unreadFields()).toEqual([])
 })
