@@ -98,6 +98,8 @@ export interface ImmuneTodo {
   immuneType: number
   vaccineName: string
   immuneDate: string
+  /** The latest due day, where `immuneDate` is the earliest. */
+  lastPlanDate: string
   expireDate: string
   objType: number
   /** Heads; the piglets of litters. */
@@ -184,9 +186,11 @@ const confirmation = {
   otherCount: Maybe(Num),
   /** The heads that the form showed as due. More of them by now have not been seen by anybody. */
   shownCount: Num,
+  /** As the form was given it: what falls due on later days stays due. */
+  lastPlanDate: Text,
 }
-export const confirmImmuneTodo = post('/api/immune/v1/immuneTodoConfirm', confirmation)
-export const confirmLitterTodo = post('/api/immune/v2/immuneTodoConfirm', confirmation)
+export const confirmImmuneTodo = post('/api/immune/v1/immuneTodoConfirm', confirmation, gives<Present>())
+export const confirmLitterTodo = post('/api/immune/v2/immuneTodoConfirm', confirmation, gives<Present>())
 
 export const addUnplannedImmune = post(
   '/api/immune/v1/addUnplannedImmune',

@@ -9,6 +9,9 @@ const openPlan = async (phone: Phone) => {
 }
 const openTodos = (phone: Phone) => phone.on(HOME).getByRole('button', { name: '待免疫' }).click()
 
+/** For a system that starts again after midnight. */
+const tomorrow = `--import=data:text/javascript,${encodeURIComponent('const now = Date.now; Date.now = () => now() + 864e5')}`
+
 let ownSystem: System | undefined
 test.afterEach(() => ownSystem?.end())
 
@@ -56,7 +59,7 @@ test('half of the sows are immunised today, the others tomorrow, and no one twic
   await expect(todo).toContainText('母猪头数2')
 
   await system.stop()
-  clock.NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent('const now = Date.now; Date.now = () => now() + 864e5')}`
+  clock.NODE_OPTIONS = tomorrow
   await system.start()
   await phone.enter()
   await openTodos(phone)
@@ -82,6 +85,59 @@ test('half of the sows are immunised today, the others tomorrow, and no one twic
     'IM3,IM4',
     expect.stringContaining('IM1,IM2'),
   ])
+})
+
+test('a form that was opened in the evening books in the morning what its person saw', async ({ page }) => {
+  test.slow()
+  const clock: Record<string, string> = {}
+  const system = (ownSystem = new System(clock))
+  await system.start()
+  const { token } = await system.login('13800000001')
+  const immune = async (action: string, body?: object) => {
+    const answer = await system.request(`/api/immune/${action}`, token, body)
+    expect(answer).toMatchObject({ result: 1 })
+    return answer.data?.obj
+  }
+  const { id: vaccineId } = await immune('v1/addUnitVaccines', { vaccineName: '夜间疫苗' })
+  const item = { vaccineId, objectType: 1, days: 33, isBefore: 0, dose: 2, validDays: 10 }
+  const { id: immuneId } = await immune('v1/addSowUnitImmunes', item)
+  // Today is the last day of the first two, and the last one isn't due before tomorrow.
+  for (const [tag, days] of Object.entries({ EV1: 43, EV2: 43, EV3: 35, EV4: 32 }))
+    await system.addSow(tag, 3, days)
+
+  await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: true }))
+  const phone = new Phone(page, system.address)
+  await phone.signIn('13800000001')
+  await openTodos(phone)
+  await phone.on('QX_imTasklist/content').getByRole('button', { name: '夜间疫苗' }).click()
+  const form = phone.on('QX_imTaskDetChild/content')
+  const summary = form.getByRole('button', { name: '本次免疫母猪' })
+  await form.getByLabel('操作人').fill('李四')
+  const evening = await form.getByLabel('免疫日期').inputValue()
+
+  const sows = await immune('v1/getImmuneObjList', { immuneId, days: 0 })
+  const { id: pigId } = sows.objs.find(({ earTag1 }: { earTag1: string }) => earTag1 === 'EV2')
+  const sold = { pigtype: 1, pigId, count: 1, saleDate: evening, amount: 0 }
+  expect(await system.request('/api/ep/addSowSaleRec.json', token, sold)).toMatchObject({ result: 1 })
+  await system.stop()
+  clock.NODE_OPTIONS = tomorrow
+  await system.start()
+  await phone.lookAgain()
+  await expect(summary).toContainText(/新到期\d+头未选/)
+
+  await form.getByRole('button', { name: '提交' }).click()
+  await expect(page.getByText('EV2的免疫待办因离场已取消')).toBeVisible()
+  await phone.press('知道了')
+  await form.getByRole('button', { name: '提交' }).click()
+  await expect(phone.toast('免疫待办处理成功')).toBeVisible()
+  const [{ recId, immuneDate }] = await immune('v1/getImmuneRecList/1')
+  expect(immuneDate).toBe(evening)
+  const { notExcept } = await immune(`v1/getImmuneRecDetail/${recId}`)
+  expect(notExcept.earTag).toMatch(/^EV1,EV3\b/)
+  expect(notExcept.earTag).not.toContain('EV4')
+  await phone.on('QX_imTasklist/content').getByRole('button', { name: '夜间疫苗' }).click()
+  await form.getByText('本次免疫母猪').click()
+  await expect(form.getByRole('checkbox', { name: 'EV4' })).toBeChecked()
 })
 
 test('litters and pigs in pens are immunised, without those that are left out', async ({ phone }) => {

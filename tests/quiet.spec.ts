@@ -155,14 +155,6 @@ async function tap(phone: Phone, text: string) {
   }).toPass({ timeout: 15_000 })
 }
 
-/** The phone was laid aside for a minute. */
-const lookAgain = (phone: Phone) =>
-  phone.page.evaluate(() => {
-    const now = Date.now
-    Date.now = () => now() + 61_000
-    document.dispatchEvent(new Event('visibilitychange'))
-  })
-
 test('who taps is told that there is no network, and has the records as soon as there is one', async ({
   phone,
 }) => {
@@ -171,7 +163,7 @@ test('who taps is told that there is no network, and has the records as soon as 
   const month = phone.on('QX_pig_BreedList/content').locator('.month').nth(2)
   await month.waitFor()
   const loaded = phone.page.waitForResponse(/\/api\//)
-  await lookAgain(phone)
+  await phone.lookAgain()
   await loaded
   await phone.page.context().setOffline(true)
   await month.getByRole('button').first().click()
@@ -247,7 +239,7 @@ for (const [area, some] of Object.entries(walks))
       const before = await seen(phone)
 
       network = slow
-      await lookAgain(phone)
+      await phone.lookAgain()
       if (given) await until(() => held.length, `${name} asks again`).toBeGreaterThan(0)
       await phone.page.waitForTimeout(100)
       expect.soft(await seen(phone), `${name} on a slow network`).toEqual(before)
@@ -266,7 +258,7 @@ for (const [area, some] of Object.entries(walks))
           'g',
         )
         network = changing(old, changed)
-        await lookAgain(phone)
+        await phone.lookAgain()
         await until(texts, `${name}, changed by somebody else`).toContain(changed)
         await settled()
         const after = (await texts()).replaceAll(changed, text)

@@ -181,6 +181,14 @@ export class Phone {
   /** The arrow in a window's header. */
   leave = (window: string) => this.on(window).getByRole('button', { name: '返回', exact: true }).click()
 
+  /** After it was laid aside for a minute. */
+  lookAgain = () =>
+    this.page.evaluate(() => {
+      const now = Date.now
+      Date.now = () => now() + 61_000
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
+
   /** Twice within a moment, as hasty fingers do; the phone may show something else by the second time. */
   async doubleTap(element: Locator, pause = 120) {
     // A trial click may get through on a slow machine.

@@ -1,8 +1,8 @@
-/** Which of the animals of a to-do are immunised now. All are at first. */
-import { computed, shallowReactive, type Ref } from 'vue'
+/** Which of the animals of a to-do are immunised now: at first all, and none that its person hasn't seen then. */
+import { computed, shallowReactive, watch, type Ref } from 'vue'
 
-/** Left out of this immunisation for good, or only not today. */
-export type Way = 'spared' | 'later'
+/** Left out of this immunisation for good, or only not today; `new` are those that fall due while the form is open. */
+export type Way = 'now' | 'spared' | 'later' | 'new'
 
 interface Due {
   id: number
@@ -10,16 +10,26 @@ interface Due {
 }
 
 export function useChosen<Animal extends Due>(animals: Ref<Animal[]>) {
-  const others = shallowReactive(new Map<number, Way>())
+  const ways = shallowReactive(new Map<number, Way>())
   /** Those that were left out one by one are out of the way. */
   const hidden = shallowReactive(new Set<number>())
-  const has = (id: number) => !others.has(id)
-  const are = (way?: Way) => computed(() => animals.value.filter(({ id }) => others.get(id) === way))
+  const has = (id: number) => ways.get(id) === 'now'
+  const are = (way: Way) => computed(() => animals.value.filter(({ id }) => ways.get(id) === way))
+
+  let unseen: Way = 'now'
+  watch(
+    animals,
+    listed => {
+      for (const { id } of listed) if (!ways.has(id)) ways.set(id, unseen)
+      unseen = 'new'
+    },
+    { flush: 'sync' },
+  )
 
   const houses = computed(() => {
     const found = new Map<string, Animal[]>()
     for (const animal of animals.value) {
-      if (others.get(animal.id) === 'spared') continue
+      if (ways.get(animal.id) === 'spared') continue
       const herd = found.get(animal.house)
       if (herd) herd.push(animal)
       else found.set(animal.house, [animal])
@@ -27,21 +37,24 @@ export function useChosen<Animal extends Due>(animals: Ref<Animal[]>) {
     return found
   })
   function take({ id }: Animal) {
-    others.delete(id)
+    ways.set(id, 'now')
     hidden.delete(id)
   }
   return {
     has,
-    now: are(undefined),
+    now: are('now'),
     spared: are('spared'),
     later: are('later'),
+    unseen: are('new'),
     shown: computed(() => animals.value.filter(({ id }) => !hidden.has(id))),
     take,
     leave({ id }: Animal, way: Way) {
-      others.set(id, way)
+      ways.set(id, way)
       hidden.add(id)
     },
     showAll: () => hidden.clear(),
+    /** The farm has refused them. */
+    forget: (ids: number[]) => ids.forEach(id => ways.delete(id)),
 
     /** By their names, without the animals that are spared. */
     houses,
@@ -49,7 +62,7 @@ export function useChosen<Animal extends Due>(animals: Ref<Animal[]>) {
     toggleHouse(house: string) {
       const herd = houses.value.get(house)!
       const today = herd.filter(({ id }) => has(id))
-      if (today.length) for (const { id } of today) others.set(id, 'later')
+      if (today.length) for (const { id } of today) ways.set(id, 'later')
       else herd.forEach(take)
     },
   }

@@ -154,6 +154,7 @@ const todo = (objType: number, objCount: number): ImmuneTodo => ({
   immuneType: PlanType.Age,
   vaccineName: '猪瘟疫苗',
   immuneDate: '2026-06-10',
+  lastPlanDate: '2026-06-10',
   expireDate: '2026-06-20',
   objType,
   objCount,
@@ -171,12 +172,14 @@ async function openLitters() {
     bornDate: '2026-06-01',
     averageWeight: 1,
   })
-  answers['v2/getImmuneObjList'] = { objs: [litter(3, 9, '产房10舍'), litter(1, 10), litter(2, 12)] }
+  const objs = [litter(3, 9, '产房10舍'), litter(1, 10), litter(2, 12)]
+  answers['v2/getImmuneObjList'] = { objs }
   openTodo(todo(PigKind.Piglet, 31), today())
   open(QX_imTaskDetChild_content)
   await settled()
   document.querySelector<HTMLElement>('.summary')!.click()
   await settled()
+  return objs
 }
 const Never = 0
 const Later = 1
@@ -205,6 +208,32 @@ it("tomorrow's to-dos are today's after midnight, though their list and their so
   await settled()
   expect(sent.at(-2)![0]).toBe('v1/getImmuneTodoList/0')
   expect(latest()[1]).toMatchObject({ days: '0' })
+})
+
+it('a form of the evening sends in the morning what its person has seen, and goes on without those that are named', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ now: new Date(2026, 5, 10, 22), toFake: ['Date'] })
+  const [three, one, two] = await openLitters()
+  await type({ 操作人: '李四' })
+
+  vi.setSystemTime(new Date(2026, 5, 11, 6))
+  const due = (...objs: object[]) => (answers['v2/getImmuneObjList'] = { objs })
+  due(three, one, { ...two, nestId: 4, earTag1: 'A4' })
+  for (const [loadAgain] of phone.onOutdated.mock.calls) loadAgain()
+  await settled()
+  const summary = () => document.querySelector('.summary')!.textContent
+  expect(summary()).toMatch(/新到期1窝未选3窝$/)
+  expect(document.querySelector('[aria-label=A4]')!.getAttribute('aria-checked')).toBe('false')
+
+  answers.immuneTodoConfirm = { msg: 'A2的免疫待办已处理', present: [{ id: 2, heads: 0 }] }
+  await press('提交')
+  await settled()
+  expect(latest()[1]).toMatchObject({ objIds: [1, 2, 3], immuneDate: '2026-06-10' })
+  expect(phone.alert.mock.lastCall?.[1]).toBe('A2的免疫待办已处理')
+  expect(summary()).toMatch(/2窝$/)
+  await press('提交')
+  await settled()
+  expect(latest()[1]).toMatchObject({ objIds: [1, 3], otherObjIds: [] })
 })
 
 it('litters are immunised, left out, or kept for another day', async () => {

@@ -9,8 +9,13 @@ import { kindNames } from './kinds'
 type Answer<Row> = AnyReply & { data: { obj?: Row[] | null } }
 
 /** `failure` is said when no answer comes; for null the user has been told already. */
-export const useWhole = <Row>(failure: string, ask: () => Promise<Answer<Row> | null>) =>
+export const useWhole = <Row>(
+  failure: string,
+  ask: () => Promise<Answer<Row> | null>,
+  options: Pick<Parameters<typeof usePages<Row>>[0], 'keyOf' | 'keeps'> = {},
+) =>
   usePages<Row>({
+    ...options,
     first: 1,
     size: Infinity,
     async load() {

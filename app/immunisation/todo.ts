@@ -43,6 +43,7 @@ export interface CountedTodo extends ImmuneTodo {
 export const confirmationOf = ({
   immuneId,
   immuneDate,
+  lastPlanDate,
   dose,
   expireDate,
   objType,
@@ -50,6 +51,7 @@ export const confirmationOf = ({
 }: ImmuneTodo) => ({
   immuneId,
   immunePlanDate: immuneDate,
+  lastPlanDate,
   dose,
   expireDate,
   objType,

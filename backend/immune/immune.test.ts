@@ -58,6 +58,7 @@ async function farm() {
         otherObjIds: [],
         otherCount: '',
         shownCount: todo.objCount,
+        lastPlanDate: todo.lastPlanDate,
         ...more,
       }),
   }
@@ -97,7 +98,7 @@ describe('litters', () => {
 
     const choice = { objIds: [early.id], objCount: 10, otherObjIds: [late.id], otherCount: 12 }
     expect(await confirm(next, choice)).toBe('done')
-    expect(await confirm(next, choice)).toBe('该免疫待办已处理')
+    expect(await confirm(next, choice)).toMatch(/^A1的免疫待办已处理/)
     expect(await todos()).toEqual([])
     const [record] = await ask('v1/getImmuneRecList/2')
     expect(record).toMatchObject({ objCount: 10, otherCount: 12, objs: 1, otherObjs: 1, totalDose: 20 })
@@ -189,10 +190,45 @@ describe('sows', () => {
     const [todo] = await todos()
     const second = sow('D2', Stage.Pregnant, '2026-06-05')
     await confirm(todo, { objIds: [first] })
-    expect(await confirm(todo, { objIds: [first] })).toBe('该免疫待办已处理')
     expect(await confirm(todo, { objIds: [first, second] })).toMatch(/^D1的免疫待办已处理/)
     expect(await todos()).toMatchObject([{ objCount: 1 }])
     expect(await confirm(todo, { objIds: [second] })).toBe('done')
+  })
+})
+
+describe('a form that is sent the day after it was opened', () => {
+  it('books the animals that it has shown, and names those that are due no more with what became of them', async () => {
+    const { sow, write, planForSows, todos, confirm, setDay, ask } = await farm()
+    const since = '2026-05-26'
+    const [given, done, left, farrowed] = ['E1', 'E2', 'E3', 'E4'].map(tag => sow(tag, Stage.Pregnant, since))
+    const item = await planForSows('10', 0)
+    const [todo] = await todos()
+    expect(todo).toMatchObject({ expireDate: TODAY, objCount: 4 })
+    await confirm(todo, { objIds: [done] })
+
+    setDay('2026-06-16')
+    write({ kind: 'sale', day: TODAY, sow_id: left, stage: Stage.Sold })
+    write({ kind: 'farrow', day: TODAY, sow_id: farrowed, stage: Stage.Lactating })
+    const byHand = '已免疫的请记为计划外免疫'
+    expect(await confirm(todo, { objIds: [given, done, left, farrowed], immuneDate: TODAY })).toBe(
+      `E2的免疫待办已处理；E3的免疫待办因离场已取消；E4的免疫待办因阶段或计划变动已取消，${byHand}；请核对后再提交`,
+    )
+    expect(await confirm(todo, { objIds: [given] })).toContain(`E1的免疫待办已过有效期，${byHand}`)
+    expect(await confirm(todo, { objIds: [given], immuneDate: TODAY })).toBe('done')
+    await ask(`v1/blockUnitImmune/${item.id}`)
+    expect(await confirm(todo, { objIds: [given] })).toBe(`该免疫待办因阶段或计划变动已取消，${byHand}`)
+  })
+
+  it('closes no pigs of a pen that fall due on that day', async () => {
+    const { batch, planByAge, todos, confirm, setDay } = await farm()
+    batch('2026-05-11', 40)
+    batch('2026-05-12', 12)
+    await planByAge(NURSERY, '35')
+    const [todo] = await todos()
+    setDay('2026-06-16')
+    expect(await todos()).toMatchObject([{ objCount: 52 }])
+    expect(await confirm(todo, { objCount: 40, immuneDate: TODAY })).toBe('done')
+    expect(await todos()).toMatchObject([{ objCount: 12 }])
   })
 })
 

@@ -75,6 +75,7 @@ export const immune: Service = (on, ctx) => {
         immuneType: item.type,
         vaccineName: item.vaccine,
         immuneDate: day,
+        lastPlanDate: objects.reduce((latest, object) => (object.day > latest ? object.day : latest), day),
         expireDate: until,
         objType: item.kind,
         objCount: heads,

@@ -1,15 +1,15 @@
 import { PigKind } from '@contract/codes'
 import type { ImmuneRecord, ImmunisedLitter } from '@contract/immune'
 import type { Context } from '../core/context'
-import { daysBetween, isDay } from '../core/dates'
+import { addDays, isDay } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 import { OTHER_RECORDS, checkDay, refuseChanged, tagsOf, whole } from '../herd/checks'
 import { litters } from '../model/litters'
 import { herd } from '../model/sows'
-import { checkDose } from './plan'
+import { checkDose, type PlanRow } from './plan'
 import { mustVaccine } from './vaccines'
-import { WAITING_LITTER, immuneTodos } from './todos'
+import { WAITING_LITTER, dueObjects, openObjects, running } from './todos'
 
 interface ShotObject {
   id: number
@@ -75,41 +75,72 @@ interface Confirmation {
   objCount: number | null
   otherObjIds: number[]
   shownCount: number | null
+  lastPlanDate: string
+}
+
+const BY_HAND = '已免疫的请记为计划外免疫'
+const CANCELLED = `因阶段或计划变动已取消，${BY_HAND}`
+
+/**
+ * Says what has become of the animals that a form has shown as due from that day on. It goes on with the others. Pigs
+ * that are counted have no names.
+ */
+function refuseGone(ctx: Context, who: Who, item: PlanRow, from: string, to: string, ids: number[]): never {
+  const idsOf = (some: readonly { id: number }[]) => new Set(some.map(({ id }) => id))
+  const open = idsOf(openObjects(ctx, who.farm, item, from, to))
+  const due = idsOf(dueObjects(ctx, who.farm, item, from, to))
+  const isOver = `已过有效期，${BY_HAND}`
+  if (!ids.length) refuse(`该免疫待办${open.size ? isOver : due.size ? '已处理' : CANCELLED}`)
+
+  const there = idsOf(
+    item.kind === PigKind.Sow ? herd(ctx, who.farm) : litters(ctx, who.farm, { live: true }),
+  )
+  const fates = new Map<string, number[]>()
+  for (const id of ids) {
+    const fate = open.has(id) ? isOver : due.has(id) ? '已处理' : there.has(id) ? CANCELLED : '因离场已取消'
+    fates.set(fate, [...(fates.get(fate) ?? []), id])
+  }
+  const told = [...fates].map(([fate, some]) => `${tagsOf(ctx, who.farm, item.kind, some)}的免疫待办${fate}`)
+  refuse([...told, '请核对后再提交'].join('；'), { present: ids.map(id => ({ id, heads: 0 })) })
 }
 
 /** Done or given up: either way what was due is due no more. */
 export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
-  const planDay = sent.immunePlanDate.slice(0, 10)
-  const offset = isDay(planDay) ? Math.max(daysBetween(ctx.today(), planDay), 0) : 0
-  const todo = immuneTodos(ctx, who.farm, offset).find(({ item }) => item.id === sent.immuneId)
-  if (!todo) refuse('该免疫待办已处理')
-  const { item } = todo
+  const item = running(ctx, who.farm).find(({ id }) => id === sent.immuneId)
+  if (!item) refuse(`该免疫待办${CANCELLED}`)
   const day = checkDay(ctx, sent.immuneDate)
+  const today = ctx.today()
+  const planDay = isDay(sent.immunePlanDate.slice(0, 10)) ? sent.immunePlanDate.slice(0, 10) : today
   const gaveUp = sent.operType === 1
   const areNamed = !gaveUp && (item.kind === PigKind.Sow || item.kind === PigKind.Piglet)
-  // Those who became due while the form was open would be closed without their vaccine.
-  if (!areNamed && todo.heads > (sent.shownCount ?? 0))
-    refuse(`待免疫头数已增至${todo.heads}头，请返回列表重新打开`)
+  // A form may be sent on a later day than that of the immunisation, which counts.
+  const valid = addDays(day, -item.valid_days)
+  const first = areNamed || planDay < valid ? valid : planDay
+  const last = !areNamed && isDay(sent.lastPlanDate) ? sent.lastPlanDate : planDay > today ? planDay : today
+  const due = openObjects(ctx, who.farm, item, first, last)
 
   let objects: ShotObject[]
   let given = 0
-  if (gaveUp) objects = todo.objects.map(object => ({ ...object, given: false }))
-  else if (areNamed) {
+  if (areNamed) {
     const got = new Set(sent.objIds)
     const spared = new Set(sent.otherObjIds)
     // What became due while the form was open is in neither list, and stays due.
-    objects = todo.objects
+    objects = due
       .filter(({ id }) => got.has(id) || spared.has(id))
       .map(object => ({ ...object, given: got.has(object.id) }))
-    if (!objects.length) refuse('该免疫待办已处理')
-    const due = new Set(objects.map(({ id }) => id))
-    const others = [...got].filter(id => !due.has(id))
-    if (others.length) refuse(`${tagsOf(ctx, who.farm, item.kind, others)}的免疫待办已处理，请核对后再提交`)
+    const found = new Set(objects.map(({ id }) => id))
+    const others = [...got].filter(id => !found.has(id))
+    if (others.length || !found.size)
+      refuseGone(ctx, who, item, planDay < first ? planDay : first, last, others)
     given = headsOf(objects.filter(object => object.given))
   } else {
-    given = whole(sent.objCount, 0, 999_999)
-    if (given > todo.heads) refuse(`免疫头数大于当前头数，现有${todo.heads}头，请返回列表重新打开`)
-    objects = todo.objects.map(object => ({ ...object, given: given > 0 }))
+    if (!due.length) refuseGone(ctx, who, item, planDay, last, [])
+    const heads = headsOf(due)
+    // Those who came to them while the form was open would be closed without their vaccine.
+    if (heads > (sent.shownCount ?? 0)) refuse(`待免疫头数已增至${heads}头，请返回列表重新打开`)
+    given = gaveUp ? 0 : whole(sent.objCount, 0, 999_999)
+    if (given > heads) refuse(`免疫头数大于当前头数，现有${heads}头，请返回列表重新打开`)
+    objects = due.map(object => ({ ...object, given: given > 0 }))
   }
 
   const shot = {
@@ -117,7 +148,7 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
     vaccine: item.vaccine,
     kind: item.kind,
     day,
-    plan_day: todo.day,
+    plan_day: planDay,
     dose: checkDose(sent.dose ?? item.dose),
     operator: sent.operatorName,
     vendor: '',

@@ -183,10 +183,14 @@ function stillOpen(ctx: Context, item: PlanRow, objects: DueObject[]) {
   return done.size ? objects.filter(object => !done.has(`${object.basis} ${object.id}`)) : objects
 }
 
-const openObjects = (ctx: Context, farm: number, item: PlanRow, first: string, last: string) =>
+/** What falls due by an item between two days. */
+export const dueObjects = (ctx: Context, farm: number, item: PlanRow, first: string, last: string) =>
+  due(ctx, farm, item, first, last).flat()
+/** Without what was done, spared or given up. */
+export const openObjects = (ctx: Context, farm: number, item: PlanRow, first: string, last: string) =>
   due(ctx, farm, item, first, last).flatMap(objects => stillOpen(ctx, item, objects))
 
-const running = (ctx: Context, farm: number) => plan(ctx, farm).filter(item => !item.stopped)
+export const running = (ctx: Context, farm: number) => plan(ctx, farm).filter(item => !item.stopped)
 
 /** What is due `offset` days from now. Today's to-dos hold everything that is open since earlier days. */
 export function immuneTodos(ctx: Context, farm: number, offset: number): Todo[] {

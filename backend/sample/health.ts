@@ -49,6 +49,7 @@ export function immunise(day: Day) {
       objCount: heads,
       otherObjIds: spared,
       shownCount: heads,
+      lastPlanDate: today,
     })
   }
 }

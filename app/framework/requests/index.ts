@@ -1,6 +1,6 @@
 /** What pages ask with, and what they get. */
 import { Middle, toast } from '@phone/page'
-import { connectFail } from '../messages'
+import { connectFail, inform } from '../messages'
 
 declare const holds: unique symbol
 /** An answer's text as it arrived; the type remembers what is in it. */
@@ -10,6 +10,8 @@ export const parsed = <A>(text: AnswerText<A>) => JSON.parse(text) as A
 export interface AnyReply {
   result: number
   msg?: string
+  /** The refusal names animals that the form has to leave out. */
+  present?: unknown
 }
 /** Why there is no success: the refusal, or a text; both are empty when the user has been told already. */
 export type Problem = AnyReply | string
@@ -57,7 +59,8 @@ export async function answerOrNull<Inputs extends unknown[], A>(
  */
 export function accepted<A extends AnyReply>(answer: A, failure?: string) {
   if (answer.result === 1) return answer
-  if (answer.msg) toast(answer.msg, 2000, Middle)
+  if (answer.msg && answer.present) void inform(answer.msg)
+  else if (answer.msg) toast(answer.msg, 2000, Middle)
   else if (failure) void connectFail(failure)
   return null
 }
