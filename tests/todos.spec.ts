@@ -99,7 +99,7 @@ test("an operator works a day's list off, though an answer is lost and a colleag
   await expect(phone.toast('上一次提交的已保存，这次的没有保存')).toBeVisible()
   await expect(phone.on(FORM).getByText('耳标号:DAY2')).toBeVisible()
   await commit(phone)
-  await expect(phone.toast('DAY2 该待办已处理')).toBeVisible()
+  await expect(phone.toast(/^DAY2 现为妊娠/)).toBeVisible()
   await expect(phone.on(FORM).getByText('耳标号:DAY3')).toBeVisible()
   await commit(phone)
   await phone.press('知道了')

@@ -1,5 +1,5 @@
 import type { Given, Taken } from '@contract/action'
-import { Due, Heat, inHerd, Overdue, Stage } from '@contract/codes'
+import { Due, Heat, inHerd, Overdue, Stage, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
@@ -9,16 +9,17 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { finishBatch } from './penPigs'
 import { checkPregnancy, mate } from './breeding'
-import { checkDay, named, penName } from './checks'
+import { checkDay, mustBatch, named, penName } from './checks'
 import { batches } from '../model/batches'
-import { checkReminder, cycleDays, dutyOfBatch, dutyOfSow, speaksOf } from '../model/duties'
+import { checkReminder, cycleDays, dutyOfBatch, dutyOfSow } from '../model/duties'
 import { addEvent } from '../model/events'
 import { mustSow, sowNow, type SowNow } from '../model/sows'
 import { addFarrowing, wean } from './piglets'
 
-/** The answer names her, so that the form can go on with the others. */
-function refuseDone(id: number): never {
-  refuse('该待办已处理', { pigList: `${id},` })
+/** Her to-do is done, or somebody has put her stage right. The answer names her, so that the form can go on with the others. */
+function refuseEnded({ id, stage, since }: SowNow): never {
+  const fate = inHerd(stage) ? `现为${stageName(stage)}（${since}起），该待办已结束` : '已离场'
+  refuse(fate, { pigList: `${id},` })
 }
 
 /** Overdue rows name their list instead of the work, or the mating of any empty sow. */
@@ -33,16 +34,17 @@ function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string, day:
   const days = cycleDays(ctx, sow.farm)
   if (kind === Due.CheckPregnancy) {
     const checks = checkReminder(ctx, sow.farm)
-    const isOpen = sow.stage === Stage.Pregnant && checks && speaksOf(ctx, days, checks)(sow)
-    if (!isOpen || (todoId && todoId !== String(sow.todo))) refuseDone(sow.id)
-    // An earlier check would leave this one due.
+    if (sow.stage !== Stage.Pregnant || !checks || (todoId && todoId !== String(sow.todo))) refuseEnded(sow)
     const first = addDays(sow.since, checks.days)
+    if (sow.checked_on && sow.checked_on >= first)
+      refuse(`已于${sow.checked_on}孕检`, { pigList: `${sow.id},` })
+    // An earlier check would leave this one due.
     return day && day < first ? refuse(`孕检日期不能早于${first}`) : undefined
   }
   const duty = dutyOfSow(ctx, days, sow)
   const meant = kindsMeant[kind] ?? [kind]
   const isSame = todoId ? duty.todoId === todoId : duty.overdue > 0
-  if (!meant.includes(duty.kind) || !isSame) refuseDone(sow.id)
+  if (!meant.includes(duty.kind) || !isSame) refuseEnded(sow)
 }
 
 const readHeat = reader(asked.heatFeedback)
@@ -88,17 +90,18 @@ export function confirmTodos(
   const stages: Given<typeof asked.eventProcess>['stages'] = []
   for (const { pigId, todoId } of input.obj) {
     if (kind === Due.EndNursery) {
-      const batch = batches(ctx, who.farm, { id: pigId })[0] ?? refuse('请选择栏')
-      named(penName(batch.house_name, batch.pen_name), () => {
+      const { house_name, pen_name } = batches(ctx, who.farm, { id: pigId })[0] ?? refuse('请选择栏')
+      named(penName(house_name, pen_name), () => {
+        const batch = mustBatch(ctx, who.farm, pigId)
         const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
-        if (batch.closed_on || duty.kind !== kind || duty.todoId !== todoId) refuseDone(batch.id)
+        if (duty.kind !== kind || duty.todoId !== todoId) refuse('该待办已处理', { pigList: `${batch.id},` })
         const { finishType: type, transferColId: penId, finishWeight: weight, shownQty } = readFinish(sent)
         finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight, shownQty })
       })
     } else {
       const now = sowNow(ctx, who.farm, pigId)
       named(now?.tag ?? '', () => {
-        if (now && !inHerd(now.stage)) refuseDone(now.id)
+        if (now && !inHerd(now.stage)) refuseEnded(now)
         const sow = mustSow(ctx, who.farm, pigId)
         checkDuty(ctx, sow, kind, todoId.trim(), day)
         const wasMoved = input.shownIn !== null && input.shownIn !== (sow.house_id ?? 0)

@@ -748,7 +748,7 @@ it('a to-do is confirmed once, and a group of them all or none', async () => {
   // The answer names her, so that the form can go on without her.
   expect(await confirm([first, { ...second, todoId: '999' }])).toEqual({
     result: 0,
-    msg: 'W1 该待办已处理',
+    msg: 'W1 现为断奶空怀（2026-06-07起），该待办已结束',
     pigList: `${second.pigId},`,
   })
   expect((await farm.search({ milestoneIdList: '3' })).length).toBe(0)
@@ -799,7 +799,7 @@ it('a good pregnancy check is confirmed once, though she stays pregnant', async 
     msg: 'P1 孕检日期不能早于2026-06-13',
   })
   expect(await farm.ep('eventProcess', checked)).toMatchObject({ result: 1 })
-  expect(await farm.ep('eventProcess', checked)).toMatchObject({ result: 0, msg: 'P1 该待办已处理' })
+  expect(await farm.ep('eventProcess', checked)).toMatchObject({ result: 0, msg: 'P1 已于2026-06-15孕检' })
 })
 
 it.each([
@@ -828,7 +828,10 @@ it.each([
     stages: [{ pigId, milestoneId: card.milestoneId, days: expect.any(Number) }],
   })
   expect(await farm.card(pigId)).toMatchObject(card)
-  expect(await farm.ep('eventProcess', confirmed)).toMatchObject({ result: 0, msg: 'H1 该待办已处理' })
+  expect(await farm.ep('eventProcess', confirmed)).toMatchObject({
+    result: 0,
+    msg: expect.stringMatching(/^H1 现为.+，该待办已结束$/),
+  })
 })
 
 it('the first sows of a farm are taken in one by one', async () => {

@@ -30,11 +30,11 @@ it('what two people enter at once counts once, and the second reads why', async 
   }
 
   const entries: [action: string, entry: () => object, reason: string][] = [
-    ['ep/eventProcess', () => confirm(Due.BreedAgain, { feedBackCode: 1, malepigid: 'D01' }), '该待办已处理'],
+    ['ep/eventProcess', () => confirm(Due.BreedAgain, { feedBackCode: 1, malepigid: 'D01' }), '该待办已结束'],
     [
       'ep/eventProcess',
       () => confirm(Due.EndNursery, { finishType: Finish.PenCleared, finishWeight: 25 }),
-      '该待办已处理',
+      '该栏的猪已全部离开',
     ],
     [
       'ep/addSaleRec',
