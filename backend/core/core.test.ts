@@ -4,6 +4,7 @@ import { Id, Ids, List, Maybe, Num, Rec, Text } from '@contract/fields'
 import { html, sendPage } from './html'
 import { refuse } from './replies'
 import type { Service } from './server'
+import { openSession } from './sessions'
 import { testBackend } from './testing'
 
 const echo = post(
@@ -27,6 +28,7 @@ const service: Service = (on, ctx) => {
     ctx.db.prepare("insert into setting values ('half', '1')").run()
     if (fail === 1) refuse('日期不能晚于今天')
     if (fail === 2) throw new Error('disk on fire')
+    if (fail === 3) refuse('超时1栏已删除')
     return {}
   })
 }
@@ -88,6 +90,8 @@ it('a refused or broken write leaves no trace, and a broken one tells no detail'
   })
   expect([broken.statusCode, broken.body]).toEqual([500, expect.not.stringContaining('fire')])
   expect(back.ctx.db.prepare('select count(*) from setting').pluck().get()).toBe(0)
+  // The pages never show a text with this word, so it has a sign within that nobody sees.
+  expect(await user.post('/api/ep/write', { fail: 3 })).toEqual({ result: 0, msg: '超\u200b时1栏已删除' })
 })
 
 it('an account that sends many requests at once lets the others in between, and sends 100 at the most', async () => {
@@ -157,6 +161,17 @@ it('books an entry once that is sent again after its answer got lost, and anew a
   back.wait(2 * day)
   expect(await send('entered', 'a')).toMatchObject({ count: 6 })
   expect(back.ctx.db.prepare('select count(*) from answered').pluck().get()).toBe(1)
+})
+
+it('an account stays logged in on its 100 latest phones', async () => {
+  const back = testBackend([service])
+  const user = back.login()
+  const isIn = async (token: string) => (await user.get('/api/ep/plain/a', { token })).result === 1
+  const phones = Array.from({ length: 100 }, () => {
+    back.wait(1)
+    return openSession(back.ctx, user.account)
+  })
+  expect([await isIn(user.token), await isIn(phones[0]), await isIn(phones[99])]).toEqual([false, true, true])
 })
 
 it('refuses strangers, observers, other farms and accounts without a farm', async () => {

@@ -37,6 +37,13 @@ it.each([
     'https://farm.example:444',
   ],
   ['nonsense', { host: 'a<b' }, 'http://127.0.0.1:8300', 'http://127.0.0.1:8301'],
+  ['a name without end', { host: 'a'.repeat(14_000) }, 'http://127.0.0.1:8300', 'http://127.0.0.1:8301'],
+  [
+    'a way that no phone knows',
+    { host: 'farm.lan', 'x-forwarded-proto': 'gopher' },
+    'http://127.0.0.1:8300',
+    'http://127.0.0.1:8301',
+  ],
 ])(
   'whoever reaches the system by %s gets its services, pages and pictures there',
   async (_, headers, first, second) => {

@@ -13,6 +13,9 @@ function besides(address: string, ports: number) {
 }
 export const secondAddress = (first: string) => besides(first, 1)
 
+/** As long as the name of a machine may be, with its port. */
+const ADDRESS = /^https?:\/\/.{1,260}$/
+
 /**
  * Where phones find this system: at the address that PUBLIC_URL names, else at the one that this request has reached.
  * The machine's own may come late, change, or be one of several.
@@ -20,7 +23,7 @@ export const secondAddress = (first: string) => besides(first, 1)
 export function addressFor(request: FastifyRequest, settings: Settings) {
   if (settings.publicUrl) return settings.publicUrl
   const reached = `${request.protocol}://${request.host}`
-  if (!URL.canParse(reached)) return `http://127.0.0.1:${settings.port}`
+  if (!ADDRESS.test(reached) || !URL.canParse(reached)) return `http://127.0.0.1:${settings.port}`
   return besides(reached, isSecond(settings, request) ? -1 : 0)
 }
 

@@ -13,10 +13,18 @@ export interface Who {
 export const NO_ONE: Who = { account: 0, farm: 0, role: 'ORG_PIG_VIEW' }
 
 const SESSION_MS = 60 * 86_400_000
+const MOST_OF_AN_ACCOUNT = 100
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex')
 
 export function openSession(ctx: Context, account: number) {
   const token = randomBytes(32).toString('hex')
+  // The oldest make room: log-ins without end would fill the disk.
+  ctx.db
+    .prepare(
+      `delete from session where token_hash in
+         (select token_hash from session where account_id = ? order by used_at desc limit -1 offset ?)`,
+    )
+    .run(account, MOST_OF_AN_ACCOUNT - 1)
   ctx.db
     .prepare('insert into session (token_hash, account_id, used_at) values (?, ?, ?)')
     .run(hashOf(token), account, ctx.now())
