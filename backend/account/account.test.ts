@@ -9,7 +9,7 @@ function phone() {
     (await back.app.inject({ method: 'POST', url: `/api/uic/${url}.json`, payload, headers })).json()
   const get = async (url: string) => (await back.app.inject(url)).json()
   /** The latest text message with digits or letters that somebody has to type in. */
-  const texted = () => /\w{6,}$|\d{6}(?=，)/.exec(back.told.at(-1)!)![0]
+  const texted = () => /\w{6,}$|\d{6,}(?=，)/.exec(back.told.at(-1)!)![0]
   async function register(mobile: string, password = 'barn_door1') {
     await get(`/api/uic/SendCode.json?mobile=${mobile}&type=1`)
     return post('UserRegister', { mobile, password, key: texted() })
@@ -46,33 +46,84 @@ it('logs in by password or by a live session, and says why it does not', async (
   expect(await post('UserLogin', byToken, { token })).toMatchObject({ result: 0 })
 })
 
+/** Where the proxy of this machine is asked. */
+const HOME = '127.0.0.1:8300'
+
 it.each([
-  ['one address', ['10.0.0.1'], '10.0.0.2'],
-  ['one household', ['2001:db8:0:1::1', '2001:db8:0:1:abcd::', '2001:db8::1:2:3:4:5'], '2001:db8:0:2::1'],
-  ['one address written in two ways', ['10.0.0.1', '::ffff:10.0.0.1'], '::ffff:10.0.0.2'],
-])('stops who guesses passwords from %s, but locks nobody out from elsewhere', async (_, senders, other) => {
+  ['one address', ['10.0.0.1'], HOME],
+  ['one customer', ['2001:db8:0:1::1', '2001:db8:0:2:abcd::', '2001:db8::1:2:3:4:5'], HOME],
+  ['one address written in two ways', ['10.0.0.1', '::ffff:10.0.0.1'], HOME],
+  ['a page of another site, whomever it names', ['10.0.0.1', '10.0.0.2', '10.0.0.3'], 'evil.test:8300'],
+])('stops who guesses passwords from %s, but locks nobody out from elsewhere', async (_, senders, host) => {
   const { back, register } = phone()
   const [first, second] = ['13700000001', '13700000002']
   await register(first)
   await register(second)
-  const logIn = async (sender: string, mobile: string, password = 'barn_door1') => {
+  const logIn = async (sender: string, mobile: string, password = 'barn_door1', host = HOME) => {
     const answer = await back.app.inject({
       method: 'POST',
       url: '/api/uic/UserLogin.json',
       payload: { mobile, password },
       // A proxy on this machine names the sender behind what he has claimed himself.
-      headers: { 'x-forwarded-for': `1.2.3.4, ${sender}` },
+      headers: { host, 'x-forwarded-for': `1.2.3.4, ${sender}` },
     })
     return answer.json().msg
   }
   const stopped = '尝试次数过多，请15分钟后再登录'
 
   for (let guess = 0; guess < 10; guess++)
-    expect(await logIn(senders[guess % senders.length], first, `guess${guess}`)).toBe('密码不正确')
-  expect(await logIn(senders[0], first)).toBe(stopped)
-  expect([await logIn(senders[0], second), await logIn(other, first)]).toEqual(['', ''])
-  back.wait(15 * 60_000)
-  expect(await logIn(senders[0], first)).toBe('')
+    expect(await logIn(senders[guess % senders.length], first, `guess${guess}`, host)).toBe('密码不正确')
+  expect(await logIn(senders[0], first, undefined, host)).toBe(stopped)
+  expect([await logIn(senders[0], second, undefined, host), await logIn('2001:db8:1::1', first)]).toEqual([
+    '',
+    '',
+  ])
+  back.wait(15 * 60_000 + 1)
+  expect(await logIn(senders[0], first, undefined, host)).toBe('')
+})
+
+it('five people of a farm get in who all mistype their passwords six times', async () => {
+  const { post, register } = phone()
+  for (const mobile of [1, 2, 3, 4, 5].map(number => `1370000000${number}`)) {
+    await register(mobile)
+    const logIn = (password: string) => post('UserLogin', { mobile, password })
+    for (let times = 0; times < 6; times++) expect(await logIn('barn door')).toMatchObject({ result: -2 })
+    expect(await logIn('barn_door1')).toMatchObject({ result: 1 })
+  }
+})
+
+it('whoever logs in many times at once holds up nobody', async () => {
+  const { post, register } = phone()
+  const [busy, other] = ['13700000001', '13700000002']
+  await register(busy)
+  await register(other)
+  const order: string[] = []
+  const logIn = async (mobile: string) => {
+    expect(await post('UserLogin', { mobile, password: 'barn_door1' })).toMatchObject({ result: 1 })
+    order.push(mobile)
+  }
+  await Promise.all([...Array(12).fill(busy), other].map(logIn))
+  expect(order.indexOf(other)).toBeLessThan(3)
+})
+
+it('a number that is tried out does not tell for long whether it has an account', async () => {
+  const { back, post, get, register } = phone()
+  await register('13700000001')
+  const logIn = async (mobile: number | string) =>
+    (await post('UserLogin', { mobile: String(mobile), password: 'guess' })).msg
+  const reset = async (mobile: string) => (await get(`/api/uic/SendCode?mobile=${mobile}&type=2`)).msg
+  for (let number = 0; number < 19; number++)
+    expect(await logIn(13_800_000_001 + number * 10_000)).toBe('该手机号尚未注册')
+  expect(await reset('13800000001')).toBe('该手机号尚未注册')
+  expect([await logIn('13800000001'), await logIn('13700000001')]).toEqual(['密码不正确', '密码不正确'])
+  back.wait(60_000)
+  expect([await reset('13800000001'), await reset('13700000001')]).toEqual(['', ''])
+
+  const [owner, other] = [back.login(), back.login()]
+  back.login('ORG_PIG_OPR', other.farm)
+  const invite = async () => (await owner.get(`/api/uic/SendCodeNew?mobile=${other.mobile}`)).msg
+  for (let times = 0; times < 100; times++) expect(await invite()).toBe('该手机号已属于其他猪场')
+  expect(await invite()).toBe('获取验证码次数过多，请明天再试')
 })
 
 it('a log-out ends its session and no other', async () => {
@@ -233,12 +284,24 @@ it('a new password needs the code of that number, once, and ends other sessions'
   expect(texted()).not.toBe(code)
 })
 
-it('whoever guesses codes, or asks for them in another name, keeps nobody from using his own', async () => {
+it('a log-in that runs while its password is changed opens nothing', async () => {
+  const { post, get, texted, register } = phone()
+  const mobile = '13700000001'
+  await register(mobile)
+  await get(`/api/uic/SendCode.json?mobile=${mobile}&type=2`)
+  const [, stranger] = await Promise.all([
+    post('ResetPwd', { mobile, key: texted(), newPwd: 'password2' }),
+    post('UserLogin', { mobile, password: 'barn_door1' }),
+  ])
+  expect(stranger).toEqual({ result: -2, msg: '密码不正确' })
+})
+
+it('many who guess at the codes of a number, or ask for them, keep nobody from using his own', async () => {
   const { back, texted, register } = phone()
   const mobile = '13700000001'
   await register(mobile)
   const from = (sender: string) => {
-    const headers = { 'x-forwarded-for': sender }
+    const headers = { host: HOME, 'x-forwarded-for': sender }
     return {
       ask: () => back.app.inject({ url: `/api/uic/SendCode.json?mobile=${mobile}&type=2`, headers }),
       async reset(key: string) {
@@ -249,7 +312,6 @@ it('whoever guesses codes, or asks for them in another name, keeps nobody from u
     }
   }
   const [owner, stranger] = [from('10.0.0.1'), from('10.0.0.2')]
-  const stopped = '错误次数过多，请明天再试，或换一个网络'
 
   await owner.ask()
   const code = texted()
@@ -258,13 +320,23 @@ it('whoever guesses codes, or asks for them in another name, keeps nobody from u
     await stranger.ask()
     expect(texted()).toBe(code)
   }
-  for (let guess = 0; guess < 20; guess++) expect(await stranger.reset('no')).toBe('验证码不正确')
-  expect(await stranger.reset(code)).toBe(stopped)
-  // From many addresses each gets one try.
-  for (let guess = 0; guess < 30; guess++) await from(`10.0.1.${guess % 3}`).reset('no')
-  expect(await from('10.0.2.1').reset('no')).toBe('验证码不正确')
-  expect(await from('10.0.2.1').reset(code)).toBe(stopped)
-  expect(await owner.reset(code)).toBe('')
+  for (let guess = 0; guess < 20; guess++)
+    expect(await from(`10.0.1.${guess}`).reset('no')).toBe('验证码不正确')
+  expect(await owner.reset(code)).toBe('验证码已失效，请重新获取')
+  // Now the code is one that nobody can guess, and stays the same.
+  back.wait(60_000)
+  await stranger.ask()
+  expect(texted()).toMatch(/^\d{12}$/)
+  for (let guess = 0; guess < 200; guess++)
+    expect(await from(`10.0.2.${guess}`).reset('no')).toBe('验证码不正确')
+  expect(await owner.reset(texted())).toBe('')
+
+  back.wait(86_400_000)
+  await owner.ask()
+  expect(texted()).toMatch(/^\d{6}$/)
+  // Whoever mistypes it a few times still gets in.
+  for (let guess = 0; guess < 6; guess++) await owner.reset('no')
+  expect(await owner.reset(texted())).toBe('')
 })
 
 it('one sender gets 20 codes an hour, whatever numbers he names', async () => {

@@ -19,8 +19,12 @@ import type { Service } from '../core/server'
 import { accountOf, closeSession, closeSessions, tokenOf } from '../core/sessions'
 import { isSigned, signatureOf } from '../core/signing'
 import { accountById, accountByMobile, addAccount, signedIn } from './accounts'
+import { guessCounter } from './guesses'
 import { hashOf, passwordGuard } from './passwords'
-import { codeFinder, hasServed, sendCode, useCode } from './textMessages'
+import { codes, hasServed, useCode } from './textMessages'
+
+/** Numbers without an account that a sender may try a day. */
+const MOST_UNKNOWN = 20
 
 /** A messenger identity that this back-end has issued; any other text could be somebody else's. */
 function isIssued(ctx: Context, openid: string) {
@@ -29,8 +33,16 @@ function isIssued(ctx: Context, openid: string) {
 }
 
 export const signIn: Service = (on, ctx) => {
-  const guard = passwordGuard(ctx)
-  const findCode = codeFinder(ctx)
+  const checkPassword = passwordGuard(ctx)
+  const { send, find } = codes(ctx)
+  const unknown = guessCounter(ctx, 86_400_000)
+
+  /** Helps who has mistyped his number. Who tries many isn't told which of them have an account. */
+  function mustBeKnown(mobile: string, sender: string) {
+    if (accountByMobile(ctx, mobile) || unknown.of(sender) >= MOST_UNKNOWN) return
+    unknown.count(sender)
+    refuse('该手机号尚未注册')
+  }
 
   /** The account that the same request has made, or given this password, before its answer got lost. */
   async function alreadyDone(
@@ -40,12 +52,8 @@ export const signIn: Service = (on, ctx) => {
     password: string,
     sender: string,
   ) {
-    const account = hasServed(ctx, mobile, kind, code) && accountByMobile(ctx, mobile)
-    if (!account) return null
-    return guard.check(account, password, sender).then(
-      () => account,
-      () => null,
-    )
+    if (!hasServed(ctx, mobile, kind, code)) return null
+    return checkPassword(mobile, password, sender).catch(() => null)
   }
 
   on.open(UserLogin, async ({ mobile, password }, _who, request) => {
@@ -56,26 +64,27 @@ export const signIn: Service = (on, ctx) => {
       if (account === null) refuse('登录已过期，请重新登录')
       return signedIn(ctx, account, token)
     }
-    const account = accountByMobile(ctx, mobile)
-    if (!account) refuse('该手机号尚未注册')
-    await guard.check(account, password, senderOf(request), -2)
-    return signedIn(ctx, account.id)
+    const sender = senderOf(ctx, request)
+    mustBeKnown(mobile, sender)
+    return signedIn(ctx, (await checkPassword(mobile, password, sender, -2)).id)
   })
 
   on.open(UserLogout, (_input, _who, request) => closeSession(ctx, tokenOf(request)))
 
   on.open(SendCode, ({ mobile, type }, _who, request) => {
-    if (type === 2 && !accountByMobile(ctx, mobile)) refuse('该手机号尚未注册')
-    sendCode(ctx, mobile, type === 2 ? 'code2' : 'code1', senderOf(request))
+    const sender = senderOf(ctx, request)
+    if (type === 2) mustBeKnown(mobile, sender)
+    send(mobile, type === 2 ? 'code2' : 'code1', sender)
   })
 
   on.open(UserRegister, async ({ mobile, password, key }, _who, request) => {
-    const done = await alreadyDone(mobile, 'code1', key, password, senderOf(request))
+    const sender = senderOf(ctx, request)
+    const done = await alreadyDone(mobile, 'code1', key, password, sender)
     if (done) return signedIn(ctx, done.id)
-    const code = findCode(mobile, 'code1', key, senderOf(request))
+    const code = find(mobile, 'code1', key, sender)
     if (accountByMobile(ctx, mobile)) refuse('该手机号已注册')
     if (!newPassword.rule.test(password) || /\W/.test(password)) refuse('密码格式不正确')
-    const hash = await hashOf(password)
+    const hash = await hashOf(password, sender)
     return inOneStep(ctx.db, () => {
       useCode(ctx, code)
       return signedIn(ctx, addAccount(ctx, mobile, hash))
@@ -83,22 +92,22 @@ export const signIn: Service = (on, ctx) => {
   })
 
   on.open(ResetPwd, async ({ mobile, key, newPwd }, _who, request) => {
-    if (await alreadyDone(mobile, 'code2', key, newPwd, senderOf(request))) return
-    const code = findCode(mobile, 'code2', key, senderOf(request))
+    const sender = senderOf(ctx, request)
+    if (await alreadyDone(mobile, 'code2', key, newPwd, sender)) return
+    const code = find(mobile, 'code2', key, sender)
     const account = accountByMobile(ctx, mobile)
     if (!account) refuse('该手机号尚未注册')
     if (!newPassword.rule.test(newPwd)) refuse('密码格式不正确')
-    const hash = await hashOf(newPwd)
+    const hash = await hashOf(newPwd, sender)
     inOneStep(ctx.db, () => {
       useCode(ctx, code)
       ctx.db.prepare('update account set password = ?, openid = null where id = ?').run(hash, account.id)
       closeSessions(ctx, account.id)
     })
-    guard.forget(mobile)
   })
 
   on.read(VerifyPassword, async ({ password }, who, request) => {
-    await guard.check(accountById(ctx, who.account), password, senderOf(request))
+    await checkPassword(accountById(ctx, who.account).mobile, password, senderOf(ctx, request))
   })
 
   on.open(messengerIdentity, ({ openid }) => {
@@ -121,7 +130,7 @@ export const signIn: Service = (on, ctx) => {
     const known = accountByMobile(ctx, mobile)
     if (known?.openid === userInfo.openId && hasServed(ctx, mobile, 'code1', code))
       return signedIn(ctx, known.id)
-    const sent = findCode(mobile, 'code1', code, senderOf(request))
+    const sent = find(mobile, 'code1', code, senderOf(ctx, request))
     return inOneStep(ctx.db, () => {
       useCode(ctx, sent)
       const account = accountByMobile(ctx, mobile)?.id ?? addAccount(ctx, mobile, '')

@@ -15,8 +15,12 @@ import type { Service } from '../core/server'
 import { closeSessions, memberOf, type Who } from '../core/sessions'
 import { accountByMobile, addAccount } from './accounts'
 import { farmOf } from './farm'
+import { guessCounter } from './guesses'
 import { hashOf, newPassword } from './passwords'
-import { codeFinder, sendCode, sendText, useCode } from './textMessages'
+import { codes, sendText, useCode } from './textMessages'
+
+/** Numbers a day. */
+const MOST_INVITED = 100
 
 /** A farm has one owner: others help him or look on. */
 function helperRole(code: string): RoleCode {
@@ -44,7 +48,8 @@ function mustBeFree(ctx: Context, mobile: string, ownFarm: number) {
 const senderOf = (who: Who) => `account ${who.account}`
 
 export const subAccounts: Service = (on, ctx) => {
-  const findCode = codeFinder(ctx)
+  const { send, find } = codes(ctx)
+  const invited = guessCounter(ctx, 86_400_000)
   /** The helper of that number on the owner's farm. */
   function helper(farm: number, mobile: string) {
     const found = ctx.db
@@ -58,16 +63,20 @@ export const subAccounts: Service = (on, ctx) => {
 
   on.ownerOnly(SendCodeNew, ({ mobile }, who) => {
     if (!who.farm) refuse('请先填写猪场信息')
+    const sender = senderOf(who)
+    // The answer tells whether a number is in use here.
+    if (invited.of(sender) >= MOST_INVITED) refuse('获取验证码次数过多，请明天再试')
+    invited.count(sender)
     mustBeFree(ctx, mobile, who.farm)
-    sendCode(ctx, mobile, 'invite', senderOf(who), who.farm)
+    send(mobile, 'invite', sender, who.farm)
   })
 
   on.preparedWrite(subAccountRegister, async ({ subAccount, inviteCode, roleCode }, who) => {
     if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
-    const code = findCode(subAccount, 'invite', inviteCode, senderOf(who), who.farm)
+    const code = find(subAccount, 'invite', inviteCode, senderOf(who), who.farm)
     const role = helperRole(roleCode)
     const password = newPassword()
-    const hash = await hashOf(password)
+    const hash = await hashOf(password, senderOf(who))
     return () => {
       useCode(ctx, code)
       mustBeFree(ctx, subAccount, who.farm)

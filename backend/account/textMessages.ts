@@ -45,7 +45,8 @@ export function sendText(
       'insert into sms (mobile, kind, code, text, sender, farm_id, sent_at) values (?, ?, ?, ?, ?, ?, ?)',
     )
     .run(mobile, kind, code, text, sender, farm || null, ctx.now())
-  ctx.tell(`Text message to ${mobile}: ${text}`)
+  // A farm's name stands in some, with whatever its owner has typed.
+  ctx.tell(`Text message to ${mobile}: ${text.replace(/\p{Cc}/gu, ' ')}`)
 }
 
 function checkMobile(mobile: string) {
@@ -63,37 +64,53 @@ const latestCode = (ctx: Context, mobile: string, kind: CodeKind, farm: number) 
     )
     .get(mobile, kind, farm, ctx.now() - LASTS_MS[kind])
 
-/**
- * `sender` is who asks: an address, or an account. Until it has served, a number's code stays the same: whoever asks in
- * another's name only has it sent to him once more.
- */
-export function sendCode(ctx: Context, mobile: string, kind: CodeKind, sender: string, farm = 0) {
-  checkMobile(mobile)
-  const latest = latestCode(ctx, mobile, kind, farm)
-  if (latest && latest.sent_at > ctx.now() - PAUSE_MS) refuse('验证码已发送，请一分钟后再试')
-  const lately = ctx.db
-    .prepare<[string, number], number>('select count(*) from sms where sender = ? and sent_at > ?')
-    .pluck()
-    .get(sender, ctx.now() - 60 * MINUTE)!
-  if (lately >= MOST_OF_SENDER_AN_HOUR) refuse('获取验证码次数过多，请一小时后再试')
-  const code = latest && !latest.used ? latest.code : String(randomInt(1_000_000)).padStart(6, '0')
-  const text =
-    kind === 'invite' ? `您的猪场邀请码是 ${code}，24小时内有效` : `您的验证码是 ${code}，10分钟内有效`
-  sendText(ctx, mobile, text, kind, code, sender, farm)
-}
+/** Wrong codes a day. */
+const MOST_OF_SENDER = 100
+/** Then codes of six digits serve this number no more, and it is sent one that nobody can guess. */
+const MOST_AT_ONE = 20
+const DIGITS = 6
+const MANY_DIGITS = 12
 
-/** Finds the message that holds a code, which is to be used then. */
-export function codeFinder(ctx: Context) {
-  const guesses = guessCounter(ctx, { within: DAY, ofSender: 100, ofSenderForOne: 20, forOne: 50 })
-  return (mobile: string, kind: CodeKind, code: string, sender: string, farm = 0) => {
-    const whose = `${mobile} ${farm}`
-    const isInvitation = kind === 'invite'
-    if (guesses.hasEnded(whose, sender))
-      refuse(isInvitation ? '错误次数过多，请明天再试' : '错误次数过多，请明天再试，或换一个网络')
-    const latest = latestCode(ctx, mobile, kind, farm)
-    if (latest && !latest.used && latest.code === code) return latest.id
-    if (latest) guesses.count(whose, sender)
-    refuse(isInvitation ? '邀请码不正确' : '验证码不正确')
+/** `sender` is who asks or guesses: a network, or an account. */
+export function codes(ctx: Context) {
+  const guesses = guessCounter(ctx, DAY)
+  const digitsFor = (mobile: string) => (guesses.of(mobile) < MOST_AT_ONE ? DIGITS : MANY_DIGITS)
+
+  return {
+    /**
+     * Until it has served, a number's code stays the same: whoever asks in another's name only has it sent to him once
+     * more.
+     */
+    send(mobile: string, kind: CodeKind, sender: string, farm = 0) {
+      checkMobile(mobile)
+      const latest = latestCode(ctx, mobile, kind, farm)
+      if (latest && latest.sent_at > ctx.now() - PAUSE_MS) refuse('验证码已发送，请一分钟后再试')
+      const lately = ctx.db
+        .prepare<[string, number], number>('select count(*) from sms where sender = ? and sent_at > ?')
+        .pluck()
+        .get(sender, ctx.now() - 60 * MINUTE)!
+      if (lately >= MOST_OF_SENDER_AN_HOUR) refuse('获取验证码次数过多，请一小时后再试')
+      const digits = digitsFor(mobile)
+      const code =
+        latest && !latest.used && latest.code.length >= digits
+          ? latest.code
+          : String(randomInt(10 ** digits)).padStart(digits, '0')
+      const text =
+        kind === 'invite' ? `您的猪场邀请码是 ${code}，24小时内有效` : `您的验证码是 ${code}，10分钟内有效`
+      sendText(ctx, mobile, text, kind, code, sender, farm)
+    },
+
+    /** The message that holds a code, which is to be used then. */
+    find(mobile: string, kind: CodeKind, code: string, sender: string, farm = 0) {
+      const [name, way] = kind === 'invite' ? ['邀请码', ''] : ['验证码', '，或换一个网络']
+      if (guesses.of(sender) >= MOST_OF_SENDER) refuse(`错误次数过多，请明天再试${way}`)
+      const latest = latestCode(ctx, mobile, kind, farm)
+      if (!latest || latest.used) refuse(`${name}不正确`)
+      if (latest.code.length < digitsFor(mobile)) refuse(`${name}已失效，请重新获取`)
+      if (latest.code === code) return latest.id
+      guesses.count(sender, mobile)
+      refuse(`${name}不正确`)
+    },
   }
 }
 

@@ -1,11 +1,11 @@
 import { createServer, type RequestListener } from 'node:http'
 import type { Socket } from 'node:net'
-import { senderOf } from './senders'
+import { networkOf } from './senders'
 
 /** Far more than the phones behind one router open. */
 const MOST_OF_A_SENDER = 500
 /** A proxy on this machine brings everybody. */
-const PROXY = ['127.0.0.1', '::1'].map(ip => senderOf({ ip }))
+const PROXY = ['127.0.0.1', '::1'].map(networkOf)
 
 /** Nobody fills the memory with connections, or with answers that he doesn't read. */
 export function boundServer(answer: RequestListener) {
@@ -25,7 +25,7 @@ export function boundServer(answer: RequestListener) {
 
   const open = new Map<string, number>()
   server.on('connection', socket => {
-    const sender = senderOf({ ip: socket.remoteAddress ?? '' })
+    const sender = networkOf(socket.remoteAddress)
     if (PROXY.includes(sender)) return
     const count = (change: number) => open.set(sender, (open.get(sender) ?? 0) + change)
     count(1)

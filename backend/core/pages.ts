@@ -4,6 +4,7 @@ import fastifyStatic from '@fastify/static'
 import type { FastifyInstance } from 'fastify'
 import type { Context } from './context'
 import { isSecond, secondAddress } from './origins'
+import { nameAsked } from './senders'
 
 const LASTING = 'public, max-age=31536000, immutable'
 
@@ -32,7 +33,7 @@ export function servePages(app: FastifyInstance, { settings }: Context) {
   app.addHook('onRequest', async (request, reply) => {
     const path = request.url.split('?')[0]
     if (!home || request.method !== 'GET' || !(path === '/' || path.endsWith('.html'))) return
-    const [, name] = /^(.+?)(:\d+)?$/.exec(request.headers.host ?? '') ?? []
+    const name = nameAsked(request)
     if (!name || name === home.hostname) return
     return reply.redirect(
       `${isSecond(settings, request) ? secondAddress(publicUrl) : home.origin}${request.url}`,

@@ -77,7 +77,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   const app = Fastify({
     // Passwords, codes and identities travel in addresses and bodies: neither is ever logged.
     logger: false,
-    // A proxy on this machine names the sender; anybody else would name whom he likes.
+    // See `senderOf`.
     trustProxy: 'loopback',
     serverFactory: boundServer,
     // Whoever has not logged in sends little.
@@ -119,7 +119,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     // After all that services have to wait for.
     const turn = turns()
     inner.addHook('preHandler', async request => {
-      await turn(accountOf(ctx, tokenOf(request)) ?? senderOf(request))
+      await turn(accountOf(ctx, tokenOf(request)) ?? senderOf(ctx, request))
       if (typeof request.body === 'function') request.body = request.body()
     })
   })

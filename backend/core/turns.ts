@@ -1,4 +1,5 @@
 import { setImmediate as others } from 'node:timers/promises'
+import { refuse } from './replies'
 
 /**
  * Everything is answered by one thread. Whoever sends many requests at once has one of them answered at a time, and
@@ -17,5 +18,25 @@ export function turns() {
     latest.set(sender, turn)
     await turn
     if (latest.get(sender) === turn) latest.delete(sender)
+  }
+}
+
+const MOST_IN_A_LINE = 100
+
+/** For work that takes a while, such as the comparison of a password: that of one name is done piece after piece. */
+export function lines() {
+  const open = new Map<string, { length: number; last: Promise<unknown> }>()
+  return async <Result>(name: string, work: () => Promise<Result>): Promise<Result> => {
+    const line = open.get(name) ?? { length: 0, last: Promise.resolve() }
+    if (line.length >= MOST_IN_A_LINE) refuse('同时提交的请求太多，请分几次提交')
+    open.set(name, line)
+    line.length++
+    const done = line.last.then(work, work)
+    line.last = done
+    try {
+      return await done
+    } finally {
+      if (!--line.length) open.delete(name)
+    }
   }
 }

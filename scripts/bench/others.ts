@@ -4,7 +4,7 @@ import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { addDays } from '../../backend/core/dates'
-import { System } from '../../tests/system'
+import { PASSWORD, System } from '../../tests/system'
 import { backToGilts, LONGEST, many, newPen, newSow } from './backend'
 import { OWNER, writeFarm } from './farm'
 import type { Measured } from './measured'
@@ -26,6 +26,8 @@ interface Load {
   body?: (round: number) => object | string
   /** Sent without a log-in. */
   open?: true
+  /** What others do meanwhile; else they look at the home tab. */
+  othersLogIn?: true
   times: number
   atOnce: number
 }
@@ -76,6 +78,27 @@ const loads: Record<string, Load> = {
   },
   'points of the map, without a log-in': {
     path: '/api/geocode/regeo.json?latitude=28.2&longitude=113',
+    open: true,
+    times: 2000,
+    atOnce: 400,
+  },
+  'log-ins with the right password': {
+    path: '/api/uic/UserLogin.json',
+    body: () => ({ mobile: OWNER, password: PASSWORD }),
+    open: true,
+    othersLogIn: true,
+    times: 600,
+    atOnce: 200,
+  },
+  'codes asked for, without a log-in': {
+    path: `/api/uic/SendCode.json?mobile=${OWNER}&type=2`,
+    open: true,
+    times: 2000,
+    atOnce: 400,
+  },
+  'codes guessed, without a log-in': {
+    path: '/api/uic/ResetPwd.json',
+    body: round => ({ mobile: OWNER, key: String(round), newPwd: PASSWORD }),
     open: true,
     times: 2000,
     atOnce: 400,
@@ -152,13 +175,13 @@ async function flood({ address }: System) {
   }
 }
 
-async function slowest(system: System, neighbour: string, load: Promise<unknown>) {
+async function slowest(ask: () => Promise<unknown>, load: Promise<unknown>) {
   let isOver = false
   const work = load.finally(() => (isOver = true))
   let most = 0
   while (!isOver) {
     const from = performance.now()
-    await system.request(HOME, neighbour)
+    await ask()
     most = Math.max(most, performance.now() - from)
   }
   await work
@@ -173,11 +196,12 @@ export async function measureOthers(): Promise<Measured[]> {
   try {
     await system.start()
     const [busy, neighbour] = [await system.login(OWNER), await system.login(NEIGHBOUR)]
+    const lookAtHome = () => system.request(HOME, neighbour.token)
     // The first time its own herd is derived.
-    await system.request(HOME, neighbour.token)
+    await lookAtHome()
     const rows: Measured[] = []
-    const measure = async (what: string, load: Promise<unknown>) => {
-      const most = await slowest(system, neighbour.token, load)
+    const measure = async (what: string, load: Promise<unknown>, ask = lookAtHome) => {
+      const most = await slowest(ask, load)
       rows.push({
         what,
         figure: `others wait ${most.toFixed(0)} ms at most`,
@@ -186,7 +210,11 @@ export async function measureOthers(): Promise<Measured[]> {
       })
     }
     for (const [what, load] of Object.entries(loads))
-      await measure(`${what}, ${load.times} times, ${load.atOnce} at once`, send(system, busy.token, load))
+      await measure(
+        `${what}, ${load.times} times, ${load.atOnce} at once`,
+        send(system, busy.token, load),
+        load.othersLogIn && (() => system.login(NEIGHBOUR)),
+      )
     await measure(`5000 requests at once whose answers nobody reads, ${CONNECTIONS} times`, flood(system))
     return rows
   } finally {
