@@ -123,6 +123,7 @@ test('back closes the front window, by the browser and by Escape, and never leav
   for (const name of ['QX_privacy', 'QX_SubAcctAdd', 'QX_userset', 'QX_serviceAgreement']) {
     await phone.openWindow(name)
     await inside(phone, name)
+    await phone.on(name).getByRole('heading').first().click()
   }
   await phone.page.goBack()
   await expect.poll(() => windows(phone)).toEqual(['QX_userset'])
@@ -131,7 +132,10 @@ test('back closes the front window, by the browser and by Escape, and never leav
   const form = await inside(phone, 'QX_SubAcctAdd/content')
   await call(form, ['takeBackKey'], ['toast', '接管', 2000, 5])
   await expect(phone.toast('接管')).toBeVisible()
-  for (let press = 0; press < 10; press++) await phone.page.goBack()
+  for (let press = 0; press < 10; press++) {
+    await phone.page.goBack()
+    await phone.page.waitForTimeout(100)
+  }
   await expect.poll(async () => (await heard(form)).length).toBe(10)
   expect(await windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
 })

@@ -17,10 +17,9 @@ export async function fetchAhead() {
   const next = () => {
     // Not `<link rel="prefetch">`: Firefox forbids it by the page's policy, and Safari doesn't know it.
     for (const file of files.splice(0, 10))
-      void fetch(`/${file}`, { priority: 'low' }).then(
-        answer => answer.blob(),
-        () => {},
-      )
+      fetch(`/${file}`, { priority: 'low' })
+        .then(answer => answer.blob())
+        .catch(() => {})
     if (files.length) whenQuiet(next)
   }
   whenQuiet(next)
