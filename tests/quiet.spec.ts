@@ -189,7 +189,11 @@ for (const [area, some] of Object.entries(walks))
     phone.page.on('request', count(1))
     phone.page.on('requestfinished', count(-1))
     phone.page.on('requestfailed', count(-1))
-    const settled = () => until(() => underWay <= 0 && Date.now() - latest > 200).toBe(true)
+    const settled = () =>
+      until(async () => {
+        if (await phone.page.locator('iframe.loading').count()) latest = Date.now()
+        return underWay <= 0 && Date.now() - latest > 200
+      }).toBe(true)
 
     type Network = (route: Route) => unknown
     let network: Network
@@ -283,6 +287,7 @@ for (const [area, some] of Object.entries(walks))
           if (typeof step === 'string') {
             name += ` > ${step}`
             await tap(phone, step)
+            latest = Date.now()
           } else await follows(name, step)
         }
       } catch (error) {
