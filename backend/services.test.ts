@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Action } from '@contract/action'
-import { formEntry, isEntry } from '@contract/entries'
+import { isEntry, isRecord } from '@contract/entries'
 import type { Actions } from './core/actions'
 import { testBackend } from './core/testing'
 import { services } from './services'
@@ -58,8 +58,8 @@ it('the phone can tell entries from lists by their addresses', () => {
   expect(unlike, 'nobody misses a picture that stayed').toEqual(['POST /api/qiniu/img-delete'])
 
   // What is carried out each time has no number. The others that no form makes end or set one thing.
-  const unlisted = (kind: string) => entries[kind].filter(request => !formEntry(request))
-  expect([...entries.farmEdit, ...entries.ownEdit].filter(request => formEntry(request))).toEqual([])
+  const unlisted = (kind: string) => entries[kind].filter(request => !isRecord(request))
+  expect([...entries.farmEdit, ...entries.ownEdit].filter(request => isRecord(request))).toEqual([])
   const one =
     /changePigMilestone|delete|remove|close|-like|receiver\/update|refund|receive|payment|notification/
   expect([...unlisted('farmWrite'), ...unlisted('ownWrite')].filter(request => !one.test(request))).toEqual(

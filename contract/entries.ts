@@ -9,13 +9,9 @@ export function isEntry(method: 'GET' | 'POST', address: string) {
     : !/\/(get|list|search|locBy|verify|callback|img|UserLogin)[^/]*$|List(\.json)?$/i.test(path)
 }
 
-/** What a form adds: beside it an equal record may be meant. */
-const ADDS = /\/(add|ask|openTopic|save-\w+-co|receiver\/save|generate|OrderSave|\w+Reg\b|editColumns\b)/
-/** What a form says of something that is there, once: said again, it is the same. */
-const ANSWERS = /\/(eventProcess|finishBatch|immuneTodoConfirm|subAccountRegister|comments\/save)\b/
-
-/** All other entries set or end one thing, as does what corrects the figures that its form has shown. */
-export function formEntry(address: string, body?: unknown) {
-  if ((body as { shown?: unknown } | undefined)?.shown) return null
-  return ADDS.test(address) ? 'adds' : ANSWERS.test(address) ? 'answers' : null
-}
+/** What is told on a form, once. */
+const RECORDS =
+  /\/(add|ask|openTopic|save-\w+-co|receiver\/save|comments\/save|generate|OrderSave|\w+Reg\b|editColumns\b|eventProcess|finishBatch|immuneTodoConfirm|subAccountRegister)/
+/** All other entries set or end a thing, as does what corrects the figures that its form has shown. */
+export const isRecord = (address: string, body?: unknown) =>
+  RECORDS.test(address) && !(body as { shown?: unknown } | undefined)?.shown

@@ -81,6 +81,24 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
   await expect(sold(phone)).toHaveCount(before + 4)
 })
 
+test('three equal sales are booked, though each hangs as the next is begun', async ({ phone }) => {
+  await openSales(phone)
+  const before = await sold(phone).count()
+  const waiting: (() => void)[] = []
+  await phone.page.route('**/addSaleRec*', async route => {
+    await new Promise<void>(done => waiting.push(done))
+    await route.continue()
+  })
+  for (const sale of [1, 2, 3]) {
+    await sell(phone)
+    if (sale > 1) await phone.press('另外一条')
+    await expect.poll(() => waiting.length).toBe(sale)
+    await phone.leave('QX_pig_LeaveAdd')
+  }
+  for (const arrive of waiting) arrive()
+  await expect(sold(phone)).toHaveCount(before + 3)
+})
+
 test('an entry whose answer was lost is booked once, also when the app was closed meanwhile', async ({
   phone,
 }) => {
@@ -111,8 +129,8 @@ test('what is corrected after its answer got lost is booked once, and its person
   phone,
 }) => {
   const lose = (request: string, fate = loseAnswer) => phone.page.route(`**/${request}*`, fate, { times: 1 })
-  const asked = async (text: string, answer: string) => {
-    await expect(phone.page.locator('.dialog')).toContainText(text)
+  const asked = async (fate: string, answer: string) => {
+    await expect(phone.page.locator('.dialog')).toContainText(`在这里提交的内容${fate}。这次是对它的修改吗？`)
     await phone.press(answer)
   }
 
@@ -122,14 +140,15 @@ test('what is corrected after its answer got lost is booked once, and its person
   await sell(phone)
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await form(phone).getByLabel('数量').fill('2')
-  for (const _ of ['once', 'again']) {
+  for (const fate of ['没有等到回复', '已保存']) {
     await save(phone)
-    await asked('上一次提交的已保存，这次的没有保存', '不用了')
+    await asked(fate, '是修改')
+    await expect(phone.toast(/之前提交的已保存，这次的没有保存/)).toBeVisible()
   }
   await phone.leave('QX_pig_LeaveAdd')
   await expect(sold(phone)).toHaveCount(before + 1)
-  // A new form is for another one.
   await sell(phone)
+  await phone.press('另外一条')
   await phone.press('稍后')
   await expect(sold(phone)).toHaveCount(before + 2)
 
@@ -154,9 +173,10 @@ test('what is corrected after its answer got lost is booked once, and its person
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await lose('PigReg')
   await enter('LOST2')
+  await asked('没有等到回复', '是修改')
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await enter('LOST3')
-  await asked('先后提交了3种内容，只保存了第2种', '再提交一次')
+  await asked('没有等到回复', '另外一条')
   await phone.press('返回')
   await phone.tab('首页')
   await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()

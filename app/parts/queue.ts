@@ -1,6 +1,6 @@
 /** To-dos that were chosen together and are worked off one by one. */
 import { computed, ref, shallowRef } from 'vue'
-import { changedUnderTap } from '@phone/page'
+import { beginEntry, changedUnderTap } from '@phone/page'
 import { ExStorage, write } from '@/framework/storage'
 import type { StoredKey } from '@/framework/stored'
 
@@ -19,6 +19,7 @@ export function useQueue<Entry>(entries: Entry[], key?: StoredKey) {
     /** The current entry is done, or those that were sent along with it. False: nothing is left. */
     next(done: (entry: Entry) => boolean = entry => entry === left.value[0]) {
       changedUnderTap()
+      beginEntry()
       handled.value++
       left.value = left.value.filter(entry => !done(entry))
       if (key && left.value.length) write(key, left.value)

@@ -69,9 +69,10 @@ async function enter(
   return { isAccepted: result === 1, told: [...told, result === 0 && msg].filter(Boolean).join() }
 }
 
-const FIRST = expect.stringContaining('上一次提交的已保存，这次的没有保存')
-const LATEST = '已保存这次提交的内容，之前的没有保存'
-const SAME = expect.stringMatching(/^相同的内容在..:..提交过，当时没有等到回复。这次是同一条吗？$/)
+const asks = (text: string) => expect.stringMatching(new RegExp(`^${text}$`))
+const SAME = asks('相同的内容在..:..提交过，没有等到回复。这次是同一条吗？')
+const CHANGED = asks('..:..在这里提交的内容没有等到回复。这次是对它的修改吗？')
+const TOO_LATE = asks('.*这次是对它的修改吗？,之前提交的已保存，这次的没有保存。请返回核对记录')
 
 type Step = [
   form: 0 | 1 | 2,
@@ -87,36 +88,41 @@ it.each<[name: string, booked: number[], ...Step[]]>([
     'corrected after it was booked',
     [3],
     [0, 3, 'unheard'],
-    [0, 2, 'good', FIRST, false],
-    [0, 2, 'good', FIRST, false],
-    [0, 3, 'good', LATEST],
+    [0, 2, 'good', TOO_LATE, false],
+    [0, 2, 'good', TOO_LATE, false],
+    [0, 3, 'good'],
   ],
-  ['corrected to a sale', [3], [0, 3, 'unheard'], [0, 3, 'good', FIRST, false, '/addSale']],
-  ['another one on the same form', [3, 2, 2], [0, 3, 'unheard'], [0, 2, 'good', FIRST], [0, 2, 'good']],
+  ['corrected to a sale', [3], [0, 3, 'unheard'], [0, 3, 'good', TOO_LATE, false, '/addSale']],
+  ['another one on the same form', [3, 2, 2], [0, 3, 'unheard'], [0, 2, 'good', CHANGED], [0, 2, 'good']],
   [
     'one after the other without an answer',
-    [3, 4],
-    [0, 5, 'lost'],
-    [0, 3, 'unheard'],
-    [0, 2, 'lost'],
-    [0, 4, 'good', expect.stringContaining('先后提交了4种内容，只保存了第2种')],
+    [3, 2, 4],
+    [0, 3, 'late'],
+    [0, 2, 'unheard', CHANGED],
+    [0, 4, 'good', CHANGED],
   ],
-  ['corrected while it is late', [2], [0, 3, 'late'], [0, 2, 'good', LATEST]],
+  ['corrected while it is late', [2], [0, 3, 'late'], [0, 2, 'good', CHANGED, false]],
   ['the same on another form', [3], [0, 3, 'late'], [1, 3, 'lost', SAME, false], [1, 3, 'good']],
   [
     'the same on another form, and corrected there',
     [3],
     [0, 3, 'unheard'],
     [1, 3, 'lost', SAME, false],
-    [1, 2, 'good', FIRST, false],
+    [1, 2, 'good', TOO_LATE, false],
   ],
   ['three equal ones', [1, 1, 1], [0, 1, 'late'], [1, 1, 'late', SAME], [2, 1, 'good', SAME]],
-  ['an equal one, corrected', [3, 2], [0, 3, 'unheard'], [1, 3, 'lost', SAME], [1, 2, 'good', LATEST]],
+  [
+    'an equal one, corrected',
+    [3, 2],
+    [0, 3, 'unheard'],
+    [1, 3, 'lost', SAME],
+    [1, 2, 'good', CHANGED, false],
+  ],
   [
     'another one, once its person was told',
     [3, 2],
     [0, 3, 'unheard'],
-    [0, 2, 'good', FIRST, false],
+    [0, 2, 'good', TOO_LATE, false],
     [1, 2, 'good'],
   ],
 ])('as many piglets are dead as were meant, and their person knows: %s', async (name, expected, ...steps) => {
@@ -149,7 +155,7 @@ it('whatever gets lost, is corrected or entered anew, each record is booked once
         story.push(`${record} ${text} ${fate}: ${told}`)
         sent.add(text)
         // Told that an earlier text was booked, he is content with that. Or he doesn't wait for the answer.
-        isOver = isAccepted || /没有保存|只保存了/.test(told) || (fate !== 'lost' && next() < 0.3)
+        isOver = isAccepted || told.includes('没有保存') || (fate !== 'lost' && next() < 0.3)
         if (next() < 0.3) arrive.shift()?.()
         if (isOver ? !isAccepted || next() < 0.5 : sent.size === 1 && next() < 0.3) {
           form.gone = true
@@ -226,7 +232,6 @@ it.each([
   ['/api/bulletin/v1/delete-blog', undefined],
   ['/api/pigrecord/removeColumns.json', undefined],
   ['/api/receiver/update/4', undefined],
-  ['/api/comments/save', undefined],
   ['/api/pigrecord/addBatchGuide.json', 'number of the import'],
 ])('nobody is asked about an equal entry to %s, which can only be the same', async (address, number) => {
   await ask(openForm(), address, null, {}, number)
@@ -272,4 +277,7 @@ it('what became of an entry is told neither to another account nor once it is kn
   const sendAgain = () => Promise.all([add(openForm(), 'D2', ACCEPTED), answerNext(0)])
   expect(await late('D2', sendAgain)).toBe(0)
   expect(await late('D3', () => {})).toBe(1)
+  // Who has left several forms reads it once, with the hour of each.
+  expect(await late('D4', () => {})).toBe(1)
+  expect(messages.dialogs[0].title).toMatch(/^添加离场记录 ..:..\n添加离场记录 ..:..$/)
 })

@@ -45,6 +45,13 @@ export const showBusy = (text: string, page: Page) => void (messages.busy = { te
 export const endBusy = () => void (messages.busy = null)
 
 export const showDialog = (dialog: Dialog) => void messages.dialogs.push(dialog)
+const noAnswer = () => {}
+/** Stays until it was read. What several pages have to tell alike is said once. */
+export function showNotice(title: string, text: string) {
+  const same = messages.dialogs.find(dialog => dialog.text === text && dialog.answer === noAnswer)
+  if (same) same.title += `\n${title}`
+  else showDialog({ title, text, buttons: ['知道了'], goesOn: 0, answer: noAnswer, page: { gone: false } })
+}
 
 /** What only a page that is gone could end or answer goes with it; a notice stays until it was read. */
 export function dropOrphans() {
