@@ -85,11 +85,11 @@ export const changePigMilestone = post(
   gives<{ data: Skipped[] }>(),
 )
 
-export const changeLocation = post('/api/pigrecord/changeLocation', {
-  ...farm,
-  locationId: Id,
-  pigs: List(Rec({ id: Id })),
-})
+export const changeLocation = post(
+  '/api/pigrecord/changeLocation',
+  { ...farm, locationId: Id, pigs: List(Rec({ id: Id })) },
+  gives<Present>(),
+)
 
 const GuideSow = Rec({
   earTag: Text,

@@ -54,14 +54,21 @@ it.each<[Litter, typed: string, kept: string, problem?: string]>([
 })
 
 it.each([
-  { typed: '10', kept: '' },
-  { typed: '12', kept: '12' },
-])('of 11 piglets $typed are weaned: when 9 are left, the field holds "$kept"', async ({ typed, kept }) => {
-  const weaned = formOf(11, 7)
-  await type({ 断奶头数: typed })
-  const asked = farm({ data: { result: [{ currentNumber: 9 }] } })
-  phone.onOutdated.mock.lastCall![0]()
-  await vi.waitFor(() => expect(asked).toHaveLength(1))
-  await new Promise(resolve => setTimeout(resolve, 10))
-  expect(weaned.value.count).toBe(kept)
-})
+  { typed: '10', tapped: '' },
+  { typed: '12', tapped: '12' },
+])(
+  'of 11 piglets $typed are weaned: when 9 are left, the field holds "$tapped" as it is tapped, and not before',
+  async ({ typed, tapped }) => {
+    const weaned = formOf(11, 7)
+    await type({ 断奶头数: typed })
+    const asked = farm({ data: { result: [{ currentNumber: 9 }] } })
+    const settled = () => new Promise(resolve => setTimeout(resolve, 10))
+    phone.onOutdated.mock.lastCall![0]()
+    await settled()
+    expect([asked.length, weaned.value.count]).toEqual([0, typed])
+    field('断奶头数').dispatchEvent(new Event('focus'))
+    await vi.waitFor(() => expect(asked).not.toEqual([]))
+    await settled()
+    expect(weaned.value.count).toBe(tapped)
+  },
+)

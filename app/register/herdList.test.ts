@@ -154,12 +154,20 @@ it('ticked sows go to the house that was chosen, and the list begins anew', asyn
   openList()
   ;(await request(1)).give(answer([sow(3), sow(4)]))
   await shown('耳标:M3', '耳标:M4')
-  tap('.column')
-  void runHere('TranstoBuildValue', JSON.stringify({ type: 'location', content: '产房2舍', id: 6 }))
-  const { body, give } = await request(2)
-  expect(body).toMatchObject({ locationId: 6, pigs: [{ id: 3 }] })
+  for (const column of document.querySelectorAll<HTMLElement>('.column')) column.click()
+  const move = () =>
+    runHere('TranstoBuildValue', JSON.stringify({ type: 'location', content: '产房2舍', id: 6 }))
+  void move()
+  const first = await request(2)
+  expect(first.body).toMatchObject({ locationId: 6, pigs: [{ id: 3 }, { id: 4 }] })
+  const gone = { result: 0, msg: 'M4已离场', present: [{ id: 4, heads: 0 }] }
+  first.give(new Response(JSON.stringify(gone)))
+  await vi.waitFor(() => expect(phone.alert.mock.lastCall?.[1]).toBe('M4已离场'))
+  void move()
+  const { body, give } = await request(3)
+  expect(body).toMatchObject({ pigs: [{ id: 3 }] })
   give(new Response(JSON.stringify({ result: 1, msg: '' })))
-  expect((await request(3)).body).toMatchObject({ pageIndex: 0 })
+  expect((await request(4)).body).toMatchObject({ pageIndex: 0 })
 })
 
 it('the searched ear tag stays when another list above has looked for other sows', async () => {

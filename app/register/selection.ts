@@ -27,6 +27,10 @@ export function useSelection() {
       if (!sows.delete(sow.pigId)) sows.set(sow.pigId, sow)
       keep()
     },
+    leaveOut(pigId: number) {
+      sows.delete(pigId)
+      keep()
+    },
     add(more: PigListItem[]) {
       for (const sow of more) sows.set(sow.pigId, sow)
       keep()

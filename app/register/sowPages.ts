@@ -10,20 +10,24 @@ type Query = Parameters<bizPigManage['SearchPigData']>[0]
 
 const pigs = new bizPigManage()
 
-/** `found` hears how many there are in all. */
-export function useSowPages(
-  size: number,
-  criteria: () => Omit<Query, 'pageIndex' | 'pageSize'>,
-  found?: (total: number) => void,
-) {
+interface Options {
+  size: number
+  criteria?(): Omit<Query, 'pageIndex' | 'pageSize'>
+  /** Hears how many there are in all. */
+  found?(total: number): void
+  keeps(sow: PigListItem): boolean
+}
+
+export function useSowPages({ size, criteria, found, keeps }: Options) {
   let complete = false
   return usePages<PigListItem>({
     first: 0,
     size,
     keyOf: sow => sow.pigId,
+    keeps,
     async load(pageIndex) {
       const { result, msg, data, totalQty } = await ask(pigs.SearchPigData, {
-        ...criteria(),
+        ...criteria?.(),
         pageIndex,
         pageSize: size,
       })

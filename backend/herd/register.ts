@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { HouseType, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
+import { HouseType, PigKind, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { GuideFailure } from '@contract/herd'
 import { limits } from '@contract/limits'
@@ -18,9 +18,9 @@ import {
   eachSow,
   kilos,
   mayLeave,
-  namedSow,
   ofSow,
   plainTag,
+  refuseChanged,
   whole,
 } from './checks'
 import { houses } from './houses'
@@ -253,10 +253,11 @@ function startAgain(ctx: Context, who: Who, sow: SowNow, day: string) {
 
 export function moveSows(ctx: Context, who: Who, input: Taken<typeof asked.changeLocation>) {
   const house_id = checkHouse(ctx, who.farm, input.locationId) ?? refuse('没有找到该栋舍')
-  for (const { id } of input.pigs) {
-    const sow = namedSow(ctx, who.farm, id, () => mustSow(ctx, who.farm, id))
-    addEvent(ctx, who, { kind: 'house', day: ctx.today(), sow_id: sow.id, house_id })
-  }
+  const there = new Set(herd(ctx, who.farm).map(({ id }) => id))
+  const ids = input.pigs.map(({ id }) => id ?? 0)
+  const gone = ids.filter(id => !there.has(id)).map(id => ({ id, heads: 0 }))
+  if (gone.length) refuseChanged(ctx, who.farm, PigKind.Sow, gone, '没有找到该母猪')
+  for (const sow_id of ids) addEvent(ctx, who, { kind: 'house', day: ctx.today(), sow_id, house_id })
 }
 
 export const register: Service = (on, ctx) => {

@@ -708,13 +708,14 @@ it('what cannot be is refused in words, and nothing is written', async () => {
       { ...newSow, earTag1 },
       '已存在',
     ]),
+    ['pigrecord/changeLocation', { locationId: farm.house, pigs: [{ id: empty }, { id: gone }] }, 'R9已离场'],
     ['pigrecord/PigReg', { ...newSow, days: '' }, '请填写正确的天数'],
     ['pigrecord/PigReg', { ...newSow, cycleId: 5 }, '请选择阶段'],
   ]
   const events = farm.ctx.db.prepare('select count(*) from event').pluck()
   const before = events.get()
   for (const [action, body, msg] of refusals)
-    expect([action, await farm.user.post(`/api/${action}`, body)]).toEqual([
+    expect([action, await farm.user.post(`/api/${action}`, body)]).toMatchObject([
       action,
       { result: 0, msg: expect.stringContaining(msg) },
     ])
