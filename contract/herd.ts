@@ -92,6 +92,8 @@ export const changeLocation = post(
 )
 
 const GuideSow = Rec({
+  /** Under which she is booked once. */
+  number: Maybe(Text),
   earTag: Text,
   milestoneId: Text,
   /** The stage once more. */
@@ -101,9 +103,11 @@ const GuideSow = Rec({
   childData: Maybe(Rec({ birthCount: Text, livingCount: Text, birthWeight: Text })),
   fatherIndex: Maybe(Text),
   stateDate: Maybe(Text),
+  /** When it isn't that of the others. */
+  breed: Maybe(Text),
 })
 /** How an entry's texts are read. */
-export const guideFigures = Rec({ milestoneId: Id, stateDays: Num, birthTimes: Num })
+export const guideFigures = Rec({ milestoneId: Id, stateDays: Num, birthTimes: Num, breed: Maybe(Id) })
 export const guideLitter = Rec({ birthCount: Num, livingCount: Num, birthWeight: Num })
 export interface GuideFailure {
   /** Position in the list that was sent. */
@@ -111,11 +115,13 @@ export interface GuideFailure {
   failEarTag: string
   failMsg: string
 }
-/** Sows of one breed. Entries are refused one by one, so their values travel as texts. */
+/** The numbers of those that had been booked before, as they were sent then. */
+export type Booked = string[]
+/** Entries are refused one by one, so their values travel as texts. */
 export const addPigGuide = post(
   '/api/pigrecord/addPigGuide',
   { ...farm, sowType: Id, sowCount: Maybe(Num), sowList: List(GuideSow) },
-  gives<{ data: { failPig: GuideFailure[]; failInfant: GuideFailure[] } }>(),
+  gives<{ data: { failPig: GuideFailure[]; failInfant: GuideFailure[]; booked: Booked } }>(),
 )
 
 // What the pick-lists offer

@@ -1,5 +1,5 @@
 import { get, gives, post } from './action'
-import type { GuideFailure } from './herd'
+import type { Booked, GuideFailure } from './herd'
 import { Corrected, CorrectedOrNew, Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
 
 /** Houses, their pens, and the batches of nursery and fattening pigs in them. */
@@ -180,7 +180,11 @@ export const addBatchGuide = post(
     test1: Maybe(Text),
     test2: Maybe(Text),
     // Texts, so that one unreadable figure refuses its own pen alone.
-    batchPigs: List(Rec({ type: Num, colName: Name, count: Text, avgdays: Text, avgWeight: Text }), 500),
+    batchPigs: List(
+      Rec({ number: Maybe(Text), type: Num, colName: Name, count: Text, avgdays: Text, avgWeight: Text }),
+      500,
+    ),
   },
-  gives<{ data: { failobj: GuideFailure[] } }>(),
+  /** `msg` tells whose pen had pigs, and where they are now. */
+  gives<{ data: { failobj: GuideFailure[]; booked: Booked }; msg: string }>(),
 )

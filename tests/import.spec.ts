@@ -203,6 +203,60 @@ test('who can not complete two sows goes on to the pens, and finds the sows anot
   await expect(result.getByText('还有未提交的数据')).toBeHidden()
 })
 
+test('who left a sow unfinished and a pen empty comes back for more, and completes her another day', async ({
+  phone,
+}) => {
+  const begin = async () => (await openImport(phone)).getByRole('button', { name: '基本数据录入' }).click()
+  const [entry, pens, preview, result] = ['sow_bornnew', 'childcaretwoPig', 'datacommit', 'addSucc'].map(
+    phone.on,
+  )
+  const sow = [...'40', '下一项', '3']
+  const pen = [...'15', '下一项', ...'40', '下一项', ...'12']
+  const skip = (page: typeof entry) => page.getByRole('button', { name: '跳过' }).click()
+  const sendAll = async () => {
+    await phone.on('fattenPig').getByRole('button', { name: '完成' }).click()
+    await preview.getByRole('button', { name: '提交' }).click()
+    await result.getByRole('button', { name: '完成并返回主界面' }).click()
+  }
+  await phone.signIn('13800000001')
+  await begin()
+  await setUpSows(phone, 'MORE', '1', { 妊娠: 2 })
+  await phone.on('sowpig').getByRole('button', { name: '下一步' }).click()
+  await expect(entry.getByText('耳标:MORE1')).toBeVisible()
+  await press(phone, 'sow_bornnew', ...sow, '下一条')
+  await skip(entry)
+  await phone.on('childcarePig').getByLabel('栏数').fill('2')
+  await phone.on('childcarePig').getByRole('button', { name: '下一步' }).click()
+  await expect(pens.getByText('正在录入第1栏')).toBeVisible()
+  await press(phone, 'childcaretwoPig', ...pen, '下一条')
+  await skip(pens)
+  await sendAll()
+
+  await begin()
+  await phone.press('录入其他猪')
+  await setUpSows(phone, 'MORE', '3', { 妊娠: 2 })
+  await phone.on('sowpig').getByRole('button', { name: '下一步' }).click()
+  await expect(entry.getByText('耳标:MORE3')).toBeVisible()
+  await press(phone, 'sow_bornnew', ...sow, '下一条', ...sow, '下一步')
+  await phone.on('childcarePig').getByRole('button', { name: '跳过步骤' }).click()
+  await sendAll()
+
+  await phone.tab('首页')
+  await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
+  await phone.on('search').getByRole('searchbox').fill('more')
+  await phone.page.keyboard.press('Enter')
+  const herd = phone.on('QX_pig_search/content').locator('article')
+  await expect(herd).toHaveText([/MORE1/, /MORE3/, /MORE4/])
+  await phone.leave('QX_pig_search')
+  await phone.leave('search')
+
+  await begin()
+  await phone.press('确定')
+  await expect(preview.getByText(/没有填写完整/)).toHaveText('还有1头妊娠母猪没有填写完整 继续录入')
+  await preview.getByText('继续录入').click()
+  await expect(entry.getByText('耳标:MORE2')).toBeVisible()
+})
+
 test('an observer is told that she may not, and loses nothing', async ({ phone }) => {
   await phone.signIn('13800000003')
   await openImport(phone)

@@ -201,8 +201,9 @@ export const keys = {
   forSelectCol: handOver(),
 
   // Import of a herd: drafts stay until they are sent, whoever uses the phone meanwhile
-  draftFarms: phone(), // whose drafts these are, and those of other farms
-  unheardImport: phone(), // what was sent without an answer
+  draftFarms: phone(), // whose drafts these are, and those of other people
+  unheardImport: phone(), // what an earlier version has sent without an answer
+  leftHerd: phone(), // unfinished or refused, while more pigs are typed in
   sowPigData: phone(),
   sowSetUp: phone(), // the breed, while tags are still being given to stages
   allAsked: phone(), // the last question was reached

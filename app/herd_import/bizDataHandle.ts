@@ -1,9 +1,9 @@
 /** Gathers what was typed in for the preview, and sends it from there. */
 import { closeWindow, confirm, openWindow, openWindowAfresh, toast } from '@phone/page'
 import { ExStorage, write } from '@/framework/storage'
-import { commit, hearOut, pens, sows, together, type Failures, type Outcome } from './commit'
+import { commit, listOf, pens, sows, type Failures } from './commit'
 import { readDraft } from './draft'
-import { isOf, isPen, sowKinds, type Entry, type GuidePen, type GuideSow } from './kinds'
+import { isOf, sowKinds, type GuidePen, type GuideSow, type Kind } from './kinds'
 
 /** What the preview is opened with, under `toCommitData`. */
 export interface Gathered {
@@ -69,26 +69,20 @@ export const bizDataHandle = {
     for (const window of ASKING) closeWindow(window)
   },
 
-  /** False while something is left to be sent again from the preview. */
-  async commit(shown: Entry[]) {
-    const [ofPens, ofSows] = [shown.filter(isPen), shown.filter(entry => !isPen(entry))]
-    const breed = ExStorage.Get('sowKindType')
-    return end(await Promise.all([commit(sows, breed, ofSows), commit(pens, '', ofPens)])) === 'shown'
+  /** Opens the page with the result. False: a request was refused as a whole, or nothing was answered. */
+  async commit(kinds: Kind[]) {
+    const outcomes = await Promise.all([commit(sows, kinds), commit(pens, kinds)])
+    const [ofSows, ofPens] = outcomes.map(outcome => (outcome?.came === 'accepted' ? outcome : undefined))
+    if ((!ofSows && !ofPens) || outcomes.some(outcome => outcome?.came === 'refused')) return false
+    const refused = {
+      failInfant: listOf(ofSows?.result.failInfant),
+      failSowPig: listOf(ofSows?.result.failPig),
+      failOtherPig: listOf(ofPens?.result.failobj),
+    }
+    const isWhole = Object.values(refused).every(list => !list.length)
+    const reqDataCount = (ofSows?.count ?? 0) + (ofPens?.count ?? 0)
+    if (!isWhole) write('addFailData', { ...refused, reqDataCount } satisfies FailData)
+    openWindow(isWhole ? 'addSucc' : 'addFailure')
+    return true
   },
-
-  /** Entries whose answer was lost may have been booked, and would be typed in once more. */
-  hearOut: async () => end(await Promise.all([hearOut(sows), hearOut(pens)])),
-}
-
-/** Opens the page with the result. "open": a request was refused as a whole, or nothing was answered. */
-function end(answers: (Outcome | null)[]): 'nothing' | 'open' | 'shown' {
-  const outcomes = answers.filter(answer => answer !== null)
-  if (!outcomes.length) return 'nothing'
-  const accepted = outcomes.filter(({ came }) => came === 'accepted')
-  if (!accepted.length || outcomes.some(({ came }) => came === 'refused')) return 'open'
-  const { count, refused } = together(accepted)
-  const isWhole = Object.values(refused).every(list => !list.length)
-  if (!isWhole) write('addFailData', { ...refused, reqDataCount: count } satisfies FailData)
-  openWindow(isWhole ? 'addSucc' : 'addFailure')
-  return 'shown'
 }

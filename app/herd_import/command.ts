@@ -2,7 +2,7 @@
 import type { Reply } from '@contract/action'
 import type { addPigGuide, ListPigVariety } from '@contract/herd'
 import type { addBatchGuide } from '@contract/housing'
-import { send, type HttpRequest } from '@phone/http'
+import { newNumber, send, type HttpRequest } from '@phone/http'
 import { confirm, openWindow, toast } from '@phone/page'
 import { ExLoader } from '@/framework/loader'
 import { connectFail, recordRequest } from '@/framework/messages'
@@ -18,11 +18,9 @@ interface PostRecord {
   token: string
   unitId: string
   data: unknown
-  /** Under which the back-end books it once. */
-  requestNumber: string
 }
 
-export const REPEAT_MS = 1000
+const REPEAT_MS = 1000
 const counted = () => parseInt(ExStorage.Get('reqCount')) || 0
 /** Requests of this page alone. All windows share the count, so a page that closes takes its own ones off. */
 let ours = 0
@@ -41,11 +39,12 @@ export const command = {
   /** Each operation says whether it has sent: a repeated request is dropped, and nobody hears of it again. */
   defaultPost: <A>(
     address: string,
-    { token, unitId, data, requestNumber }: PostRecord,
+    { token, unitId, data }: PostRecord,
     success: Success<A>,
     failure: Failure,
   ) => {
-    const headers = { token, unitId: encodeURIComponent(unitId), requestNumber }
+    // Each sow and pen has a number of its own: the phone needn't ask whether they are the same.
+    const headers = { token, unitId: encodeURIComponent(unitId), requestNumber: newNumber() }
     return request({ method: 'POST', address, headers, body: data }, success, failure)
   },
   defaultGet: <A>(address: string, { token }: { token: string }, success: Success<A>, failure: Failure) =>
@@ -108,30 +107,10 @@ const address = (action: string) =>
 export const NetWOrk = {
   getAllpigType: (success: Success<Reply<typeof ListPigVariety>>, failure: Failure) =>
     command.defaultGet(`${address('ListPigVariety')}?`, getHeaderInfo(), success, failure),
-  addSowList: (
-    data: object,
-    requestNumber: string,
-    success: Success<Reply<typeof addPigGuide>>,
-    failure: Failure,
-  ) =>
-    command.defaultPost(
-      address('addPigGuide'),
-      { ...getHeaderInfo(), data, requestNumber },
-      success,
-      failure,
-    ),
-  addOtherList: (
-    batchPigs: object[],
-    requestNumber: string,
-    success: Success<Reply<typeof addBatchGuide>>,
-    failure: Failure,
-  ) => {
+  addSowList: (data: object, success: Success<Reply<typeof addPigGuide>>, failure: Failure) =>
+    command.defaultPost(address('addPigGuide'), { ...getHeaderInfo(), data }, success, failure),
+  addOtherList: (batchPigs: object[], success: Success<Reply<typeof addBatchGuide>>, failure: Failure) => {
     const data = { test1: '', test2: '', batchPigs }
-    return command.defaultPost(
-      address('addBatchGuide'),
-      { ...getHeaderInfo(), data, requestNumber },
-      success,
-      failure,
-    )
+    return command.defaultPost(address('addBatchGuide'), { ...getHeaderInfo(), data }, success, failure)
   },
 }

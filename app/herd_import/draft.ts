@@ -1,13 +1,26 @@
 /** The herd as it is typed in. It stays on the phone, also while the app is closed, until the farm has taken it. */
 import { confirm, toast } from '@phone/page'
+import { inform } from '@/framework/messages'
 import { currentFarm, ExStorage, ifRoom, read, write } from '@/framework/storage'
-import { isOf, isPen, kinds, upToDate, type DraftKey, type Entry, type GuideSow } from './kinds'
+import type { OwnKey } from '@/framework/stored'
+import {
+  isBegun,
+  isOf,
+  isPen,
+  kinds,
+  nameOf,
+  upToDate,
+  type DraftKey,
+  type Entry,
+  type GuideSow,
+} from './kinds'
 
 const DRAFTS = ['sowPigData', 'childCareData', 'fattenData'] as const
+type AnyDraft = DraftKey | 'leftHerd'
 
-export const readDraft = <E extends Entry = Entry>(key: DraftKey) => (read<E[]>(key) ?? []).map(upToDate)
+export const readDraft = <E extends Entry = Entry>(key: AnyDraft) => (read<E[]>(key) ?? []).map(upToDate)
 /** False without room for it, and the user has been told. */
-export function keepDraft(key: DraftKey, entries: Entry[]) {
+export function keepDraft(key: AnyDraft, entries: Entry[]) {
   const isKept = ifRoom(() => {
     if (entries.length) write(key, entries)
     else ExStorage.Remove(key)
@@ -16,37 +29,88 @@ export function keepDraft(key: DraftKey, entries: Entry[]) {
   if (!isKept) toast('手机存储已满，没有保存，请注销后重新登录')
   return Boolean(isKept)
 }
-/** What was sent without an answer stays known, as the same herd may be entered anew. */
-const OF_ONE_FARM = [...DRAFTS, 'sowSetUp', 'allAsked', 'sowKindType', 'unheardImport'] as const
-export const removeDrafts = () => ExStorage.Remove(...DRAFTS, 'sowSetUp', 'allAsked')
+const OF_ONE_PASS = [...DRAFTS, 'sowSetUp', 'allAsked'] as const
+export const removeDrafts = () => ExStorage.Remove(...OF_ONE_PASS, 'leftHerd')
 
-/** Tags that were given to no stage are left over, once the set-up is done. */
+/** An empty pen holds no pigs. Tags that were given to no stage are left over, once the set-up is done. */
 export const unsent = () =>
-  DRAFTS.flatMap(key => readDraft(key)).filter(
-    entry => ExStorage.Get('sowSetUp') || kinds.some(kind => isOf(kind)(entry)),
-  )
+  [...DRAFTS, 'leftHerd' as const]
+    .flatMap(key => readDraft(key))
+    .filter(entry =>
+      isPen(entry)
+        ? kinds.some(kind => isOf(kind)(entry) && isBegun(kind)(entry))
+        : entry.sowType || ExStorage.Get('sowSetUp'),
+    )
 
-/** Nothing that was typed in goes without a question. */
+/** Makes room for more pigs: what is unfinished or was refused waits until somebody looks at it. */
+export function leaveForLater() {
+  const breed = ExStorage.Get('sowKindType')
+  const isKept = keepDraft(
+    'leftHerd',
+    unsent().map(entry => (isPen(entry) ? entry : { breed, ...entry })),
+  )
+  if (isKept) ExStorage.Remove(...OF_ONE_PASS)
+  return isKept
+}
+export function takeUpAgain() {
+  const left = readDraft('leftHerd')
+  ExStorage.Remove('leftHerd')
+  for (const key of DRAFTS) {
+    const isOfDraft = (entry: Entry) => kinds.some(kind => kind.key === key && isOf(kind)(entry))
+    keepDraft(key, [...readDraft(key), ...left.filter(isOfDraft)])
+  }
+}
+
+/** Nothing that was typed in goes without a question, nor before it is known whether the farm has it. */
 export async function mayRemove(entries: Entry[]) {
   if (!entries.length) return true
+  if (entries.some(({ number }) => number)) {
+    await inform('上次提交后没有收到回复，可能已经录入。请先再提交一次，不会重复录入')
+    return false
+  }
   const pens = entries.filter(isPen).length
   const sows = entries.length - pens
   const gone = [...(sows ? [`${sows}头母猪`] : []), ...(pens ? [`${pens}栏猪`] : [])].join('和')
   return (await confirm('提示', `还没有提交的${gone}将被删除，确定吗？`, ['删除', '取消'])) === 0
 }
 
-/** Several farms may be looked after on one phone. Each finds the drafts of its own herd. */
+const OF_ONE_PERSON = [...OF_ONE_PASS, 'leftHerd', 'sowKindType', 'unheardImport'] as const
+/** Several people may use one phone. Each finds his own herd, also when he has joined another farm meanwhile. */
 export function takeOutDrafts() {
-  const farm = String(currentFarm()?.curPigfarmId ?? '')
-  const { owner = farm, others = {} } =
-    read<{ owner: string; others: Record<string, Record<string, string>> }>('draftFarms') ?? {}
-  if (owner !== farm) {
-    others[owner] = Object.fromEntries(OF_ONE_FARM.map(key => [key, ExStorage.Get(key)]))
-    ExStorage.Remove(...OF_ONE_FARM)
-    for (const key of OF_ONE_FARM) if (others[farm]?.[key]) ExStorage.Set(key, others[farm][key])
-    delete others[farm]
+  const person = `account ${ExStorage.Get('lastUser')}`
+  type Kept = Partial<Record<OwnKey, string>>
+  const { owner = person, others = {} } =
+    read<{ owner: string; others: Record<string, Kept> }>('draftFarms') ?? {}
+  // They once were their farm's.
+  const farm = String(currentFarm()?.curPigfarmId)
+  if (owner !== person && owner !== farm) {
+    others[owner] = Object.fromEntries(OF_ONE_PERSON.map(key => [key, ExStorage.Get(key)]))
+    ExStorage.Remove(...OF_ONE_PERSON)
+    const own = person in others ? person : farm
+    for (const key of OF_ONE_PERSON) if (others[own]?.[key]) ExStorage.Set(key, others[own][key])
+    delete others[own]
   }
-  write('draftFarms', { owner: farm, others })
+  write('draftFarms', { owner: person, others })
+  numberEach()
+}
+
+/** All that were sent together once had one number. */
+function numberEach() {
+  const sendings = read<Record<string, { number: string; entries: Entry[] }>>('unheardImport')
+  if (!sendings) return
+  ExStorage.Remove('unheardImport')
+  for (const key of DRAFTS) {
+    const entries = readDraft(key)
+    for (const { number, entries: sent } of Object.values(sendings))
+      for (const [place, before] of sent.entries()) {
+        const entry = entries.find(one => !one.number && nameOf(one) === nameOf(before))
+        if (!entry) continue
+        const isChanged =
+          JSON.stringify({ ...entry, failMsg: undefined }) !== JSON.stringify(upToDate(before))
+        entry.number = `${number}_${place}${isChanged ? '.1' : ''}`
+      }
+    keepDraft(key, entries)
+  }
 }
 
 export const sowComm = {

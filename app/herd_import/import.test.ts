@@ -4,10 +4,11 @@ import { nextTick } from 'vue'
 import { minusDate, today } from '@/framework/dates'
 import { ExStorage, forget, keepFarm, read, write } from '@/framework/storage'
 import { field, open, phone, press, said, type } from '@/testPage'
+import { bizDataHandle } from './bizDataHandle'
 import { commit, pens, sows } from './commit'
-import { readDraft, removeDrafts, takeOutDrafts, unsent } from './draft'
+import { readDraft, takeOutDrafts, unsent } from './draft'
 import Keyboard from './Keyboard.vue'
-import { upToDate, type GuidePen, type GuideSow } from './kinds'
+import { gilts, kinds, setFigure, upToDate, type GuidePen, type GuideSow } from './kinds'
 import addpig from './pages/AddPigs/addpig.vue'
 import sow_bornnew from './pages/AddPigs/sow_bornnew.vue'
 import sow_feedingnew from './pages/AddPigs/sow_feedingnew.vue'
@@ -75,20 +76,37 @@ it('tags are offered again while they are given to stages, and then those that h
   expect(unsent()).toMatchObject([{ earTag: 'A2' }])
 })
 
-it('each farm of an account finds its own drafts', () => {
-  const goTo = (curPigfarmId: string) => {
+it('each person on a phone finds his own drafts, also when he has joined another farm', () => {
+  const logIn = (account: string, curPigfarmId: string) => {
+    ExStorage.Set('lastUser', account)
     keepFarm({ curPigfarmId })
     takeOutDrafts()
   }
-  goTo('1')
+  logIn('7', '1')
   write('sowPigData', [gilt('A1')])
-  goTo('2')
+  logIn('8', '2')
   expect(tags()).toEqual([])
   write('sowPigData', [gilt('B1')])
-  goTo('1')
+  logIn('7', '2')
   expect(tags()).toEqual(['A1'])
-  goTo('2')
+  logIn('8', '2')
   expect(tags()).toEqual(['B1'])
+})
+
+it('drafts of an earlier version, which belonged to a farm, are found by who works there', () => {
+  const others = { 1: { sowPigData: JSON.stringify([gilt('A1')]) } }
+  write('draftFarms', { owner: '2', others })
+  write('sowPigData', [gilt('B1')])
+  for (const [account, farm, tag] of [
+    ['7', '1', 'A1'],
+    ['8', '2', 'B1'],
+    ['7', '1', 'A1'],
+  ]) {
+    ExStorage.Set('lastUser', account)
+    keepFarm({ curPigfarmId: farm })
+    takeOutDrafts()
+    expect(tags()).toEqual([tag])
+  }
 })
 
 it('a draft that was left is shown again, or thrown away after a question', async () => {
@@ -146,7 +164,7 @@ it('pens are asked for one after the other, and a first 0 says nothing', async (
   expect(said()).toBe('请填写完整后操作')
   expect(read('childCareData')).toMatchObject([
     { colName: '保育1栏', count: '9', avgdays: '40', avgWeight: '.5' },
-    { colName: '保育2栏', count: '', avgdays: '', avgWeight: '' },
+    { colName: '保育2栏', count: 0, avgdays: 0, avgWeight: 0 },
   ])
 })
 
@@ -224,43 +242,40 @@ it('a corrected litter has no more live piglets than were born', async () => {
 
 /** A farm that books each number once, as the back-end does. */
 function farm({ taken = [] as string[], tell = (refused: object[]): unknown => refused } = {}) {
-  const answers = new Map<string, string>()
+  const numbers = new Map<string, string>()
   const booked: string[] = []
   const line = { isCut: false, hangs: false }
-  type Request = { headers: { requestNumber: string }; body: string }
-  let late: Request | undefined
-  const answer = async (_address: string, request: Request): Promise<Response> => {
-    const { headers, body } = request
+  let late: (() => void) | undefined
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: string }) => {
     const { sowList, batchPigs } = JSON.parse(body)
-    if (line.hangs) {
-      late = request
-      throw new Error('no answer')
+    const arrive = () => {
+      const refused: object[] = []
+      const before: string[] = []
+      for (const [index, { earTag, colName, number }] of (sowList ?? batchPigs).entries()) {
+        const [entry] = number.split('.')
+        const name = earTag ?? colName
+        if (numbers.has(entry)) before.push(numbers.get(entry)!)
+        else if (taken.includes(name)) refused.push({ index, failEarTag: name, failMsg: '耳标号已存在' })
+        else {
+          numbers.set(entry, number)
+          booked.push(name)
+        }
+      }
+      const data = sowList ? { failPig: tell(refused), failInfant: [] } : { failobj: tell(refused) }
+      return new Response(JSON.stringify({ result: 1, data: { ...data, booked: before } }))
     }
-    const names: string[] = (sowList ?? batchPigs).map(
-      (one: GuideSow & GuidePen) => one.earTag ?? one.colName,
-    )
-    const refused = names.flatMap((name, index) =>
-      taken.includes(name) ? [{ index, failEarTag: name, failMsg: '耳标号已存在' }] : [],
-    )
-    const data = sowList ? { failPig: tell(refused), failInfant: [] } : { failobj: tell(refused) }
     // The one that hung arrives just before the next.
-    if (names.length && late) {
-      const first = late
-      late = undefined
-      await answer('', first)
-    }
-    const repeated = answers.has(headers.requestNumber)
-    if (!repeated) {
-      if (!names.length) return new Response(JSON.stringify({ result: 0, msg: '没有要添加的栏' }))
-      answers.set(headers.requestNumber, JSON.stringify({ result: 1, data }))
-      booked.push(...names.filter(name => !taken.includes(name)))
-    }
+    late?.()
+    late = line.hangs ? arrive : undefined
+    if (line.hangs) throw new Error('no answer')
+    const answer = arrive()
     if (line.isCut) throw new Error('cut')
-    return new Response(JSON.stringify({ ...JSON.parse(answers.get(headers.requestNumber)!), repeated }))
-  }
-  vi.stubGlobal('fetch', answer)
+    return answer
+  })
   return { booked, line }
 }
+/** A request that follows its like within a second is dropped. */
+const aMoment = () => ExStorage.Remove('lastUrlInfo')
 
 it.each([
   ['as a list', (refused: object[]) => refused],
@@ -274,104 +289,90 @@ it.each([
     gilt('A3', ''),
     sow('A4', 3, { stateDays: '9', birthTimes: '1' }),
   ])
-  expect(await commit(sows, '1', readDraft('sowPigData').slice(0, 2))).toMatchObject({
-    count: 2,
-    refused: { failSowPig: [{ failEarTag: 'A2' }] },
-  })
+  expect(await commit(sows, [gilts])).toMatchObject({ count: 2 })
   expect(booked).toEqual(['A1'])
   expect(tags()).toEqual(['A2', 'A3', 'A4'])
-  expect(read<GuideSow[]>('sowPigData')![0].failMsg).toBe('耳标号已存在')
+  expect(read<GuideSow[]>('sowPigData')![0]).toMatchObject({ failMsg: '耳标号已存在' })
+  expect(unsent().every(({ number }) => !number)).toBe(true)
 })
 
-it('once a part of the herd was sent, the rest is offered again', async () => {
+it('once a part of the herd was sent, the rest is offered again, without the pens that were passed over', async () => {
   farm()
   write('sowPigData', [gilt('A1')])
-  const passedOver = { ...pen('保育1栏'), count: 0, avgdays: 0, avgWeight: 0 }
-  write('childCareData', [passedOver, { ...pen('保育2栏'), avgWeight: 0 }])
-  await commit(sows, '1', readDraft('sowPigData'))
-  expect(unsent()).not.toEqual([])
+  const empty = { ...pen('保育1栏'), count: '', avgdays: '', avgWeight: '' }
+  write('childCareData', [empty])
+  await commit(sows, kinds)
+  expect(unsent()).toEqual([])
 
+  write('childCareData', [empty, { ...pen('保育2栏'), avgWeight: '.' }, { ...empty, count: 0 }])
+  expect(unsent()).toHaveLength(1)
   write('toCommitData', { sowData: null, otherData: readDraft('childCareData') })
   open(datacommit)
   await press('还有2栏保育猪没有填写完整 继续录入')
   expect(phone.openWindow).toHaveBeenCalledWith('childcaretwoPig')
   open(childcaretwoPig)
   await nextTick()
-  expect(document.body.textContent).toContain('总2栏')
+  expect(document.body.textContent).toContain('总3栏')
 })
 
 it.each(['', null, undefined])('%j for what was refused means nothing', async nothing => {
   farm({ tell: () => nothing })
   write('sowPigData', [gilt('A1')])
-  expect(await commit(sows, '1', readDraft('sowPigData'))).toMatchObject({ refused: { failSowPig: [] } })
+  expect(await bizDataHandle.commit(kinds)).toBe(true)
+  expect(phone.openWindow).toHaveBeenCalledWith('addSucc')
   expect(tags()).toEqual([])
 })
 
 it('a draft outlives a log-out and a lost answer, and three days later it still means the same day', async () => {
   vi.useFakeTimers({ now: new Date(2026, 10, 23, 12), toFake: ['Date'] })
   const { booked, line } = farm()
-  const send = () =>
-    Promise.all([commit(sows, '1', readDraft('sowPigData')), commit(pens, '', readDraft('childCareData'))])
   write('sowPigData', [upToDate(sow('A1', 3, { stateDays: '30', birthTimes: '2' }))])
   write('childCareData', [upToDate(pen('保育1栏'))])
   line.isCut = true
-  await send()
+  expect(await bizDataHandle.commit(kinds)).toBe(false)
   forget('session', 'handOver')
   vi.setSystemTime(new Date(2026, 10, 26, 12))
   expect(readDraft('sowPigData')).toMatchObject([{ stateDays: '33', stateDate: '2026-10-24' }])
   expect(readDraft('childCareData')).toMatchObject([{ avgdays: '43' }])
   line.isCut = false
-  expect(await send()).toMatchObject([{ came: 'accepted' }, { came: 'accepted' }])
+  expect(await bizDataHandle.commit(kinds)).toBe(true)
   expect(booked).toEqual(['A1', '保育1栏'])
   expect(unsent()).toEqual([])
   expect(phone.alert).not.toHaveBeenCalled()
 })
 
-it('nobody types a herd in anew before it is known what became of the one sent last', async () => {
-  vi.useFakeTimers({ now: 0, toFake: ['Date'] })
-  const { line } = farm()
-  write('childCareData', [pen('保育1栏')])
-  line.isCut = true
-  await commit(pens, '', readDraft('childCareData'))
+it('what was sent without an answer is sent again with what was added or changed, and never thrown away', async () => {
+  const { booked, line } = farm()
+  write('childCareData', [pen('保育1栏'), pen('保育2栏')])
+  line.hangs = true
+  expect(await commit(pens, kinds)).toEqual({ came: 'unanswered' })
   open(addpig)
-  vi.setSystemTime(2000)
   phone.confirm.mockResolvedValueOnce(1)
   await press('基本数据录入')
   await vi.waitFor(() => expect(phone.alert).toHaveBeenCalled())
-  expect(unsent()).not.toEqual([])
-  line.isCut = false
-  vi.setSystemTime(4000)
-  await press('基本数据录入')
-  await vi.waitFor(() => expect(phone.openWindow.mock.calls).toEqual([['addSucc']]))
+  expect(unsent()).toHaveLength(2)
+
+  line.hangs = false
+  const [first, second] = readDraft('childCareData')
+  setFigure(second, 'count', '12')
+  write('childCareData', [first, second, pen('保育3栏')])
+  aMoment()
+  expect(await commit(pens, kinds)).toMatchObject({ count: 3 })
+  expect(booked).toEqual(['保育1栏', '保育2栏', '保育3栏'])
+  expect(phone.alert).toHaveBeenLastCalledWith('提示', expect.stringMatching(/^保育2栏已按上次/), '知道了')
   expect(unsent()).toEqual([])
 })
 
-it('a sow that was added while the others were still under way is sent after them', async () => {
-  const { booked, line } = farm()
-  const send = () => commit(sows, '1', readDraft('sowPigData'))
-  write('sowPigData', [gilt('A1'), gilt('A2')])
-  line.hangs = true
-  expect(await send()).toMatchObject({ came: 'unanswered' })
-  line.hangs = false
-  write('sowPigData', [gilt('A1'), gilt('A2'), gilt('A3')])
-  await new Promise(resolve => setTimeout(resolve, 1001))
-  expect(await send()).toMatchObject({ came: 'accepted', count: 3 })
-  expect(booked).toEqual(['A1', 'A2', 'A3'])
-  expect(tags()).toEqual([])
-})
-
-it('pens whose answer was lost are booked once, also when their list was entered anew', async () => {
-  const { booked, line } = farm()
-  const send = () => commit(pens, '', readDraft('childCareData'))
-  write('childCareData', [pen('保育1栏'), pen('保育2栏')])
-  line.isCut = true
-  expect(await send()).toMatchObject({ came: 'unanswered' })
-  line.isCut = false
-  removeDrafts()
+it('entries that an earlier version has sent without an answer keep the number of their list', () => {
+  const number = 'a'.repeat(32)
+  const entries = [upToDate(pen('保育1栏')), upToDate(pen('保育2栏')), upToDate(pen('育肥1栏'))]
+  write('unheardImport', { pens: { number, sowType: '', entries } })
   write('childCareData', [pen('保育1栏'), pen('保育2栏', '12'), pen('保育3栏')])
-  await new Promise(resolve => setTimeout(resolve, 1001))
-  expect(await send()).toMatchObject({ came: 'accepted', count: 3 })
-  expect(booked).toEqual(['保育1栏', '保育2栏', '保育3栏'])
-  expect(phone.alert).toHaveBeenCalledWith('提示', expect.stringMatching(/^保育2栏已按上次/), '知道了')
-  expect(ExStorage.Get('childCareData')).toBe('')
+  takeOutDrafts()
+  expect(readDraft('childCareData').map(one => one.number)).toEqual([
+    `${number}_0`,
+    `${number}_1.1`,
+    undefined,
+  ])
+  expect(ExStorage.Get('unheardImport')).toBe('')
 })

@@ -11,7 +11,14 @@ interface Litter {
   livingCount: string
   birthWeight: string
 }
-export interface GuideSow {
+/** What sows and pens have in common. */
+interface Sent {
+  /** Since the entry was sent, until its answer comes: the farm books it once under this number. */
+  number?: string
+  /** Why the farm refused it, until it is changed. */
+  failMsg?: string
+}
+export interface GuideSow extends Sent {
   earTag: string
   /** Empty until the tag is given to a stage. */
   milestoneId: SowStage | ''
@@ -24,11 +31,11 @@ export interface GuideSow {
   stateDate?: string
   /** Position among all tags of the import. */
   fatherIndex?: number
-  /** Why the farm refused the entry, until it is changed. */
-  failMsg?: string
+  /** Of an earlier set-up; otherwise that of the present one. */
+  breed?: string
 }
-/** A number 0 stands for what nobody has typed yet. */
-export interface GuidePen {
+/** A number 0 stands for what nobody has typed yet, an empty text for what was passed over. */
+export interface GuidePen extends Sent {
   type: PenType
   colName: string
   count: string | 0
@@ -36,7 +43,6 @@ export interface GuidePen {
   avgWeight: string | 0
   /** The mean day of birth. */
   stateDate?: string
-  failMsg?: string
 }
 export type Entry = GuideSow | GuidePen
 export type Figure = 'stateDays' | 'birthTimes' | keyof Litter | 'count' | 'avgdays' | 'avgWeight'
@@ -181,6 +187,7 @@ export const penKinds = [nursery, fattening]
 export const kinds = [...sowKinds, ...penKinds]
 
 export const isPen = (entry: Entry): entry is GuidePen => 'colName' in entry
+export const nameOf = (entry: Entry) => (isPen(entry) ? entry.colName : entry.earTag)
 export const isOf = (kind: Kind) => (entry: Entry) =>
   isPen(entry)
     ? entry.type === kind.code && kind.unit === '栏'
@@ -194,9 +201,15 @@ const holder = (entry: Entry, name: Figure) =>
   >
 export const figureOf = (entry: Entry, name: Figure) => String(holder(entry, name)[name] ?? '')
 export const isFilled = (entry: Entry, name: Figure) => Boolean(holder(entry, name)[name])
+/** What the farm has said of it holds no more, and what it has booked may be what was sent before. */
+export function noteChange(entry: Entry) {
+  delete entry.failMsg
+  const [number, changes = 0] = entry.number?.split('.') ?? []
+  if (number) entry.number = `${number}.${Number(changes) + 1}`
+}
 export function setFigure(entry: Entry, name: Figure, text: string) {
   if (holder(entry, name)[name] === text) return
-  delete entry.failMsg
+  noteChange(entry)
   holder(entry, name)[name] = text
   if (name === daysOf(entry)) entry.stateDate = text && minusDate(today(), text)
 }
@@ -218,8 +231,16 @@ export function hasTooManyLive(entry: Entry) {
   return born !== '' && living !== '' && Number(living) > Number(born)
 }
 
+/** A point alone is typed on the way to ".5". */
+const isNumber = (entry: Entry, name: Figure) => isFilled(entry, name) && figureOf(entry, name) !== '.'
+export const firstMissing = (kind: Kind, entry: Entry) =>
+  kind.fields.find(({ name }) => !isNumber(entry, name))
 /** Only complete entries are shown in the preview and sent. */
-export const isComplete = (kind: Kind) => (entry: Entry) =>
-  isOf(kind)(entry) && kind.fields.every(({ name }) => isFilled(entry, name))
+export const isComplete = (kind: Kind) => (entry: Entry) => isOf(kind)(entry) && !firstMissing(kind, entry)
 /** A pen is there before anything is typed in. */
 export const isBegun = (kind: Kind) => (entry: Entry) => kind.fields.some(({ name }) => isFilled(entry, name))
+/** Lacks a figure. An empty pen that was passed over lacks none. */
+export const isUnfinished = (kind: Kind) => (entry: Entry) =>
+  isOf(kind)(entry) &&
+  Boolean(firstMissing(kind, entry)) &&
+  !(isPen(entry) && kind.fields.every(({ name }) => figureOf(entry, name) === ''))

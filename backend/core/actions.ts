@@ -105,7 +105,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     ownWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
-        return once(ctx, who, request, () => handler(input(), who))
+        return once(ctx, who, request.headers.requestnumber, () => handler(input(), who))
       }
       route(action, run, { changes: 'own' })
     },
@@ -122,10 +122,10 @@ export function actions(app: FastifyInstance, ctx: Context) {
     preparedWrite<A extends Action>(action: A, handler: PreparingHandler<A>) {
       const run = async (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
-        const known = firstAnswer(ctx, who, request)
+        const known = firstAnswer(ctx, who, request.headers.requestnumber)
         if (known !== undefined) return known
         const step = await handler(input(), who)
-        return once(ctx, who, request, step)
+        return once(ctx, who, request.headers.requestnumber, step)
       }
       route(action, run, { changes: 'own' })
     },
@@ -134,7 +134,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     farmWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoChanges(request)
-        return once(ctx, who, request, () => handler(input(), who))
+        return once(ctx, who, request.headers.requestnumber, () => handler(input(), who))
       }
       route(action, run, { changes: 'farm' })
     },

@@ -354,7 +354,12 @@ it('the pens of a new farm are made one by one, beside those in use', async () =
     pen(4, '育肥2栏'),
     pen(4, '育肥12栏'),
   ]
-  const { data } = await farm.user.post('/api/pigrecord/addBatchGuide', { test1: '', test2: '', batchPigs })
+  const { data, msg } = await farm.user.post('/api/pigrecord/addBatchGuide', {
+    test1: '',
+    test2: '',
+    batchPigs,
+  })
+  expect(msg).toBe('保育1栏已有猪，录入到2栏')
   expect(data.failobj).toEqual([
     { index: 1, failEarTag: '保育2栏', failMsg: '请填写正确的数量' },
     { index: 3, failEarTag: '育肥2栏', failMsg: '请填写正确的数量' },
@@ -390,7 +395,7 @@ it('pigs stand once in the books, however often their entry is sent for want of 
   }
   expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
 
-  // With an empty list a phone asks whether an import without an answer has arrived.
+  // With an empty list a phone with an older version asks whether an import without an answer has arrived.
   const hasArrived = async (action: string, body: object, number: string) =>
     (await farm.user.post(`/api/pigrecord/${action}`, body, { requestNumber: number.repeat(32) })).result ===
     1
@@ -398,6 +403,55 @@ it('pigs stand once in the books, however often their entry is sent for want of 
   expect(await hasArrived('addPigGuide', { sowType: 3, sowList: [] }, '7')).toBe(false)
   expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '2')).toBe(true)
   expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '7')).toBe(false)
+})
+
+it('each sow and pen of an import is booked once, in whatever lists it comes', async () => {
+  const farm = await pigFarm()
+  const number = (digit: number) => String(digit).repeat(32)
+  const send = async (action: string, body: object, requestNumber = '') =>
+    (await farm.user.post(`/api/pigrecord/${action}`, body, { requestNumber })).data
+  const pen = (number: string, colName: string, count = 10) => ({
+    number,
+    type: 3,
+    colName,
+    count,
+    avgdays: 40,
+    avgWeight: 12,
+  })
+  const sow = (number: string, earTag: string, breed?: string) => ({
+    number,
+    earTag,
+    breed,
+    milestoneId: 6,
+    stateDays: 3,
+    birthTimes: 2,
+  })
+  // An older version has sent these under one number, and the second was refused.
+  const older = [pen('', '保育2栏'), pen('', '保育3栏', 0)]
+  await send('addBatchGuide', { batchPigs: older }, number(9))
+  const lists: [object[], object][] = [
+    [[pen(number(1), '保育4栏')], { failobj: [], booked: [] }],
+    [
+      [pen(`${number(1)}.2`, '保育4栏', 12), pen(number(2), '保育5栏', 0), pen(number(3), '保育6栏')],
+      { failobj: [{ index: 1 }], booked: [number(1)] },
+    ],
+    [
+      [pen(number(2), '保育5栏'), pen(`${number(9)}_0`, '保育2栏'), pen(`${number(9)}_1.1`, '保育3栏')],
+      { failobj: [], booked: [`${number(9)}_0`] },
+    ],
+  ]
+  for (const [batchPigs, data] of lists)
+    expect(await send('addBatchGuide', { batchPigs })).toMatchObject(data)
+  expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
+
+  const first = [sow(number(4), 'F1'), sow(number(5), 'F2', '1')]
+  for (const booked of [[], [number(4), number(5)]])
+    expect(await send('addPigGuide', { sowType: 3, sowList: first })).toEqual({
+      failPig: [],
+      failInfant: [],
+      booked,
+    })
+  expect(farm.ctx.db.prepare('select breed from sow order by tag').pluck().all()).toEqual([3, 1])
 })
 
 it('no farm grows beyond what the others can wait for', async () => {

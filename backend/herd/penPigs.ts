@@ -8,12 +8,11 @@ import {
   houseTypeNames,
   typedName,
 } from '@contract/codes'
-import type { GuideFailure } from '@contract/herd'
 import * as asked from '@contract/housing'
 import type { BatchChange } from '@contract/housing'
 import type { Context } from '../core/context'
 import { dayNumber, dayOf, daysBetween } from '../core/dates'
-import { Refusal, refuse } from '../core/replies'
+import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { copyLitterShots, copyShots } from '../immune/shots'
@@ -31,6 +30,7 @@ import {
   whole,
   type Pen,
 } from './checks'
+import { takeEach } from './firstPigs'
 import { addHouse, addPen, checkPenRoom, houses, isPenName, pensIn } from './houses'
 import { batches, type BatchNow } from '../model/batches'
 import { cycleDays } from '../model/duties'
@@ -348,34 +348,33 @@ const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ?
 export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.addBatchGuide>) {
   if (!input.batchPigs.length) refuse('没有要添加的栏')
   checkPenRoom(ctx, who.farm, input.batchPigs.length)
-  const failobj: GuideFailure[] = []
+  const elsewhere: string[] = []
   // Read once for all entries.
   const rows = new Map<number, Row>()
-  for (const [index, { type, colName, count, avgdays, avgWeight }] of input.batchPigs.entries())
-    try {
-      const { row, pen } = ctx.db.transaction(() => {
-        const nursery = whole(type, PigKind.Nursery, PigKind.Fattening, '类型') === PigKind.Nursery
-        const pigs = { qty: figure(count), avgAge: figure(avgdays), avgWeight: figure(avgWeight) }
-        const locType = nursery ? HouseType.Nursery : HouseType.Fattening
-        const typeName = houseTypeNames[locType]
-        const house =
-          houses(ctx, who.farm).find(one => one.type === locType)?.id ??
-          addHouse(ctx, who.farm, { locType, roomId: `${typeName}1舍`, colsQty: 0 })
-        const row = rows.get(house) ?? rowIn(ctx, who, house)
-        const pen = freePen(ctx, who, row, colName.replace(typeName, '').replace(/栏$/, ''))
-        buyIn(ctx, who, pen, { ...pigs, date: ctx.today() })
-        return { row, pen }
-      })()
-      // A refused entry takes its new pen and house with it.
-      rows.set(row.house, row)
-      row.ids.set(pen.name, pen.id)
-      row.free.delete(pen.id)
-      row.last = Math.max(row.last, numberOf(pen.name))
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      failobj.push({ index, failEarTag: colName.slice(0, 20), failMsg: error.message })
-    }
-  return { data: { failobj } }
+  const take = ({ type, colName, count, avgdays, avgWeight }: (typeof input.batchPigs)[number]) => {
+    const { row, pen, wanted } = ctx.db.transaction(() => {
+      const nursery = whole(type, PigKind.Nursery, PigKind.Fattening, '类型') === PigKind.Nursery
+      const pigs = { qty: figure(count), avgAge: figure(avgdays), avgWeight: figure(avgWeight) }
+      const locType = nursery ? HouseType.Nursery : HouseType.Fattening
+      const typeName = houseTypeNames[locType]
+      const house =
+        houses(ctx, who.farm).find(one => one.type === locType)?.id ??
+        addHouse(ctx, who.farm, { locType, roomId: `${typeName}1舍`, colsQty: 0 })
+      const row = rows.get(house) ?? rowIn(ctx, who, house)
+      const wanted = colName.replace(typeName, '').replace(/栏$/, '')
+      const pen = freePen(ctx, who, row, wanted)
+      buyIn(ctx, who, pen, { ...pigs, date: ctx.today() })
+      return { row, pen, wanted }
+    })()
+    // A refused entry takes its new pen and house with it.
+    rows.set(row.house, row)
+    row.ids.set(pen.name, pen.id)
+    row.free.delete(pen.id)
+    row.last = Math.max(row.last, numberOf(pen.name))
+    if (pen.name !== wanted) elsewhere.push(`${colName}已有猪，录入到${pen.name}栏`)
+  }
+  const { failures, booked } = takeEach(ctx, who, input.batchPigs, take)
+  return { data: { failobj: failures, booked }, msg: elsewhere.join('\n') }
 }
 
 export const penPigs: Service = (on, ctx) => {

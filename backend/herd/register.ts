@@ -1,13 +1,12 @@
 import type { Taken } from '@contract/action'
 import { HouseType, PigKind, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
-import type { GuideFailure } from '@contract/herd'
 import { limits } from '@contract/limits'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { addDays, daysBetween } from '../core/dates'
-import { Refusal, refuse } from '../core/replies'
+import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import {
@@ -23,6 +22,7 @@ import {
   refuseChanged,
   whole,
 } from './checks'
+import { takeEach } from './firstPigs'
 import { houses } from './houses'
 import { forgetPast, justLeft, leftStage, moveStage, takeBack } from '../model/corrections'
 import { addEvent } from '../model/events'
@@ -108,8 +108,6 @@ const readLitter = reader(asked.guideLitter)
 function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGuide>) {
   if (!input.sowList.length) refuse('没有要添加的母猪')
   checkRoom(ctx, who, input.sowList.length)
-  const failPig: GuideFailure[] = []
-  const failInfant: GuideFailure[] = []
   const all = houses(ctx, who.farm)
   const firstHouse = (...types: number[]) =>
     types.map(type => all.find(house => house.type === type)).find(Boolean)?.id ?? null
@@ -120,36 +118,33 @@ function addFirstSows(ctx: Context, who: Who, input: Taken<typeof asked.addPigGu
     return stage && isEmptyStage(stage) ? firstHouse(HouseType.Mating) : null
   }
 
-  for (const [index, entry] of input.sowList.entries()) {
-    let failed = failPig
-    const addOne = () => {
-      const { milestoneId, stateDays, birthTimes } = readFigures(entry)
-      const sow = checkNewSow(ctx, who, {
-        tag: entry.earTag,
-        tag2: '',
-        breed: input.sowType,
-        stage: milestoneId,
-        days: stateDays,
-        house: houseFor(milestoneId),
-        parity: birthTimes,
-      })
-      failed = failInfant
-      const litter = readLitter(entry.childData ?? {})
-      const all = whole(litter.birthCount ?? 0, 0, limits.born)
-      const living = whole(litter.livingCount ?? 0, 0, all)
-      const weight = inAll(kilos(litter.birthWeight ?? 0), living)
-      const isLitter = sow.stage === Stage.Lactating && all > 0
-      enter(ctx, who, sow, isLitter ? { ...noPiglets, normal: living, dead: all - living, weight } : null)
-    }
-    try {
-      // All checks come before the first write, which spares thousands of inner steps.
-      addOne()
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      failed.push({ index, failEarTag: entry.earTag.slice(0, limits.earTag), failMsg: error.message })
-    }
+  const withLitter = new Set<unknown>()
+  // All checks come before the first write, which spares thousands of inner steps.
+  const { failures, booked } = takeEach(ctx, who, input.sowList, entry => {
+    const { milestoneId, stateDays, birthTimes, breed } = readFigures(entry)
+    const sow = checkNewSow(ctx, who, {
+      tag: entry.earTag,
+      tag2: '',
+      breed: breed ?? input.sowType,
+      stage: milestoneId,
+      days: stateDays,
+      house: houseFor(milestoneId),
+      parity: birthTimes,
+    })
+    withLitter.add(entry)
+    const litter = readLitter(entry.childData ?? {})
+    const all = whole(litter.birthCount ?? 0, 0, limits.born)
+    const living = whole(litter.livingCount ?? 0, 0, all)
+    const weight = inAll(kilos(litter.birthWeight ?? 0), living)
+    const isLitter = sow.stage === Stage.Lactating && all > 0
+    enter(ctx, who, sow, isLitter ? { ...noPiglets, normal: living, dead: all - living, weight } : null)
+  })
+  const isOfLitter = ({ index }: { index: number }) => withLitter.has(input.sowList[index])
+  return {
+    failPig: failures.filter(failure => !isOfLitter(failure)),
+    failInfant: failures.filter(isOfLitter),
+    booked,
   }
-  return { failPig, failInfant }
 }
 
 /** Parity and returns are counted from events, so an edited figure shifts what she brought along. */
