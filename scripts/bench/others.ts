@@ -85,7 +85,6 @@ const loads: Record<string, Load> = {
   'log-ins with the right password': {
     path: '/api/uic/UserLogin.json',
     body: () => ({ mobile: OWNER, password: PASSWORD }),
-    open: true,
     othersLogIn: true,
     times: 600,
     atOnce: 200,
