@@ -1,9 +1,9 @@
 // npm run copy [FILE or FOLDER]: a whole copy of the data file at any time, also while people enter something.
-import { existsSync, renameSync, rmSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { database, dataFileToCopy, fail, root, systemWith } from './setup.mjs'
+import { database, dataFileToCopy, fail, isFromBefore, root, systemWith, writeToDisk } from './setup.mjs'
 
 const dataFile = dataFileToCopy()
 const target = resolve(root, process.argv[2] ?? '')
@@ -15,6 +15,7 @@ const unfinished = `${copy}.${process.pid}.part`
 process.umask(0o077)
 try {
   checkPlace()
+  removeUnfinished()
   const system = await systemWith(dataFile)
   if (system) {
     system.write(unfinished)
@@ -26,6 +27,8 @@ try {
     db.close()
   }
   renameSync(unfinished, copy)
+  // Whoever reads that it is there may pull out the stick.
+  writeToDisk()
   console.log(`Copied ${dataFile} to ${copy}`)
 } catch (error) {
   rmSync(unfinished, { force: true })
@@ -35,6 +38,14 @@ try {
 function open(file) {
   const SQLite = createRequire(import.meta.url)(database)
   return new SQLite(file, { fileMustExist: true })
+}
+
+/** What a power cut has left of earlier runs. */
+function removeUnfinished() {
+  const folder = dirname(copy)
+  for (const name of readdirSync(folder))
+    if (/\.\d+\.part/.test(name) && name.startsWith(basename(copy)) && isFromBefore(join(folder, name)))
+      rmSync(join(folder, name))
 }
 
 /** Each data file has made its own, and its copies have the same. */

@@ -17,13 +17,13 @@ import {
 } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { connect } from 'node:net'
+import { uptime } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 export const dataFile = resolve(root, process.env.DATA_FILE || 'farm.db')
-const marks = join(root, '.setup')
-const next = join(marks, 'next')
+const next = join(root, '.setup/next')
 
 const unwritable = `This user can't write into ${root}.`
 /** What the output of a failed command speaks of, and what helps. */
@@ -64,10 +64,6 @@ export function quietly(command, args, options = {}) {
 }
 
 const read = (...path) => (existsSync(join(root, ...path)) ? readFileSync(join(root, ...path), 'utf8') : '')
-const mark = (name, state) => {
-  mkdirSync(marks, { recursive: true })
-  writeFileSync(join(marks, name), state)
-}
 
 /** The running system that has a data file open makes copies for whoever asks there. */
 export async function systemWith(file) {
@@ -87,7 +83,8 @@ export async function noteDataFile() {
   running?.destroy()
   if (running || noted() === dataFile) return
   try {
-    mark('data', dataFile)
+    mkdirSync(join(root, '.setup'), { recursive: true })
+    writeFileSync(join(root, '.setup/data'), dataFile)
   } catch (error) {
     console.warn(`"npm run copy" will need DATA_FILE: ${error.message}`)
   }
@@ -99,12 +96,16 @@ export const database = isCompiled ? 'better-sqlite3' : 'better-sqlite3-13'
 
 /** npm notes what it has installed; a run that was cut off leaves no such note. */
 function isInstalled(folder = '') {
-  const there = JSON.parse(read(folder, 'node_modules/.package-lock.json') || '{"packages":{}}').packages
-  const wanted = Object.entries(JSON.parse(read('package-lock.json')).packages)
-  return wanted.every(
-    ([path, { version, optional }]) =>
-      !path || (optional && path !== `node_modules/${database}`) || there[path]?.version === version,
-  )
+  try {
+    const there = JSON.parse(read(folder, 'node_modules/.package-lock.json')).packages
+    const wanted = Object.entries(JSON.parse(read('package-lock.json')).packages)
+    return wanted.every(
+      ([path, { version, optional }]) =>
+        !path || (optional && path !== `node_modules/${database}`) || there[path]?.version === version,
+    )
+  } catch {
+    return false
+  }
 }
 
 /** The farm's people go first. npm would go on installing after ctrl-C, and be in the way of the next start. */
@@ -129,22 +130,22 @@ function fetchPackages() {
   if (!ok || !isInstalled('.setup/next')) failed(output, 'The packages could not be installed.')
 }
 
+/** In a process of its own, which a package that is damaged or doesn't fit this Node.js would end. */
+const openEmpty = (cwd = root) =>
+  quietly(
+    process.execPath,
+    ['-e', `new (require('${database}'))(':memory:').exec('create table sow (id)')`],
+    { cwd },
+  )
+
 function checkDatabase(cwd) {
-  // In a process of its own, which a package that doesn't fit this Node.js would end.
-  const openEmpty = () =>
-    quietly(
-      process.execPath,
-      ['-e', `new (require('${database}'))(':memory:').exec('create table sow (id)')`],
-      { cwd },
-    )
-  if (isCompiled && !openEmpty().ok) {
+  if (isCompiled && !openEmpty(cwd).ok) {
     console.log('Compiling the database package (a few minutes) ...')
     const { ok, output } = quietly('npm', ['rebuild', database], { cwd })
     if (!ok) failed(output, 'The database package could not be compiled.')
   }
-  const { ok, output } = openEmpty()
+  const { ok, output } = openEmpty(cwd)
   if (!ok) failed(output, `The database package ${database} does not run on this machine.`)
-  mark('node', process.version)
 }
 
 const sources = [
@@ -153,16 +154,22 @@ const sources = [
   ...['scripts/browsers.mjs', 'scripts/build.mjs', 'scripts/compress.mjs'],
 ]
 
-function stateOf(path) {
-  const full = join(root, path)
+const built = ['main.js', 'app']
+
+function stateOf(folder, path) {
+  const full = join(folder, path)
   if (!existsSync(full)) return ''
   const stat = statSync(full)
   if (!stat.isDirectory()) return `${path} ${stat.size} ${stat.mtimeMs}\n`
   return readdirSync(full)
     .sort()
-    .map(name => stateOf(join(path, name)))
+    .map(name => stateOf(folder, join(path, name)))
     .join('')
 }
+const digest = (folder, paths, settings = '') =>
+  createHash('sha256')
+    .update(paths.map(path => stateOf(folder, path)).join('') + settings)
+    .digest('hex')
 
 /** Settings that the app is built with. */
 const builtIn = () =>
@@ -170,27 +177,55 @@ const builtIn = () =>
     .filter(([name]) => name.startsWith('VITE_'))
     .sort()
     .join('\n')
+const digestOfSources = () => digest(root, sources, builtIn())
 
-/** Of all that a build is made from. */
-const digest = () =>
-  createHash('sha256')
-    .update(sources.map(stateOf).join('') + builtIn())
-    .digest('hex')
-
+/** A build notes what it was made from, and itself: a power cut may leave it half there. */
 function build() {
   console.log('Building the app ...')
-  const state = digest()
+  const madeFrom = digestOfSources()
   for (const path of sources) cpSync(join(root, path), join(next, path), { recursive: true })
   const { ok, output } = quietly('nice', [process.execPath, 'scripts/build.mjs'], { cwd: next })
   if (!ok) failed(output, 'The app could not be built.')
-  writeFileSync(join(next, 'dist/state'), state)
+  writeFileSync(join(next, 'dist/state'), `${madeFrom} ${digest(join(next, 'dist'), built)}`)
 }
 
-const isChecked = () => read('.setup/node') === process.version
-const isBuilt = () => existsSync(join(root, 'dist/main.js')) && read('dist/state') === digest()
-export const isReady = () => isInstalled() && isChecked() && isBuilt()
-/** Whether there is a version to run while the next one is made. */
-export const hasOlder = () => existsSync(join(root, 'dist/main.js'))
+/** Whether there is a whole version, which can run while the next one is made. */
+export function hasOlder() {
+  const state = read('dist/state')
+  // Earlier builds have noted only what they were made from.
+  return state.length === 64 || (state !== '' && state.endsWith(digest(join(root, 'dist'), built)))
+}
+const isBuilt = () => hasOlder() && read('dist/state').startsWith(digestOfSources())
+export const isReady = ({ built = true } = {}) => isInstalled() && openEmpty().ok && (!built || isBuilt())
+
+/** Last changed before this machine was started: a power cut may have come in between. */
+export const isFromBefore = path => statSync(path).mtimeMs < Date.now() - uptime() * 1000
+
+const git = (...args) => quietly('git', args)
+/** A power cut soon after `git pull` leaves what it brought empty, in the project's folder and in git's own. */
+function restoreEmptied() {
+  const { ok, output } = git('ls-files', '--modified', '-z')
+  // A person may empty a file too.
+  const isEmptied = path => existsSync(path) && statSync(path).size === 0 && isFromBefore(path)
+  const emptied = (ok ? output.split('\0') : []).filter(path => path && isEmptied(join(root, path)))
+  if (!emptied.length) return
+  console.log(`Bringing back from git what a power cut has left empty: ${emptied.join(', ')}`)
+  const restored = git('checkout', '--', ...emptied)
+  if (!restored.ok) console.warn(restored.output)
+  quietly('find', ['.git/refs', '-type', 'f', '-empty', '-delete'])
+}
+
+/** What others build on, or what replaces something, has to be on the disk before: the power may go at any moment. */
+export const writeToDisk = () => quietly('sync', [])
+
+function make(installed, built) {
+  rmSync(next, { recursive: true, force: true })
+  mkdirSync(next, { recursive: true })
+  if (!installed) fetchPackages()
+  checkDatabase(installed ? root : next)
+  if (built && !isBuilt()) build()
+  writeToDisk()
+}
 
 /** Makes what is missing. What is in use stays as it is. */
 export async function prepare({ built = true } = {}) {
@@ -198,12 +233,18 @@ export async function prepare({ built = true } = {}) {
   if (major < 20 || (major === 20 && minor < 19))
     throw new Error(`Node.js 20.19 or later is needed; this is ${process.versions.node}.`)
   try {
-    rmSync(next, { recursive: true, force: true })
-    mkdirSync(next, { recursive: true })
+    restoreEmptied()
+    // What `git pull` has just brought.
+    writeToDisk()
     const installed = isInstalled()
-    if (!installed) fetchPackages()
-    if (!installed || !isChecked()) checkDatabase(installed ? root : next)
-    if (built && !isBuilt()) build()
+    try {
+      make(installed, built)
+    } catch (error) {
+      // Packages that a power cut has damaged look whole until they are used.
+      if (!installed || !git('diff', '--quiet').ok) throw error
+      console.log(`${error.message}\n\nNobody has changed the sources, so it may be the packages.`)
+      make(false, built)
+    }
   } catch (error) {
     // The farm needs the room. What resists is in the way of the next start alone.
     await cleanUp().catch(() => {})
@@ -219,8 +260,8 @@ function keepOlder() {
   const older = join(next, 'dist/older')
   if (existsSync(join(root, 'dist/older'))) renameSync(join(root, 'dist/older'), older)
   else mkdirSync(older)
-  const app = join(root, 'dist/app')
-  if (existsSync(app)) renameSync(app, join(older, read('dist/app/build.txt')))
+  const name = hasOlder() && read('dist/app/build.txt')
+  if (name) renameSync(join(root, 'dist/app'), join(older, name))
   for (const build of readdirSync(older).sort().slice(0, -OLDER))
     rmSync(join(older, build), { recursive: true })
 }
@@ -238,6 +279,7 @@ export const cleanUp = () => rm(next, { recursive: true, force: true })
 
 /** For whoever has nothing running meanwhile. */
 export async function setUp(options) {
+  if (isReady(options)) return
   try {
     await prepare(options)
     putInPlace()

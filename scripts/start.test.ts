@@ -1,11 +1,20 @@
-import { execFile } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { execFile, spawnSync } from 'node:child_process'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, it, onTestFinished } from 'vitest'
 
-/** A version that has run with another Node.js, and the sources of a newer one with other packages. */
+/** A version that has run, and the sources of a newer one with other packages. */
 function farmToUpdate({ npm, build, size = 1000 }: { npm: string; build: string; size?: number }) {
   const folder = mkdtempSync(join(tmpdir(), 'farm-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -15,9 +24,10 @@ function farmToUpdate({ npm, build, size = 1000 }: { npm: string; build: string;
   }
   const packages = (version: string) => JSON.stringify({ packages: { 'node_modules/vue': { version } } })
   const database = 'module.exports = class { exec() {} }'
-  write('.setup/node', 'v22.0.0')
   write('node_modules/.package-lock.json', packages('1.0.0'))
-  for (const name of ['better-sqlite3', 'better-sqlite3-13']) write(`node_modules/${name}/index.js`, database)
+  for (const name of ['better-sqlite3', 'better-sqlite3-13'])
+    for (const place of ['registry', 'node_modules']) write(`${place}/${name}/index.js`, database)
+  write('dist/state', '0'.repeat(64))
   write('dist/main.js', "console.log('the older version runs'); setTimeout(process.exit, 2000)")
   write('dist/app/build.txt', 'older1')
 
@@ -30,7 +40,8 @@ function farmToUpdate({ npm, build, size = 1000 }: { npm: string; build: string;
   write('package-lock.json', packages('2.0.0'))
   write('scripts/build.mjs', build)
   // As npm does it: all packages go before the first one comes.
-  write('bin/npm', `#!/bin/sh\nrm -rf node_modules; mkdir node_modules; ${npm}`, 0o755)
+  const install = `rm -rf node_modules; mkdir node_modules; ${npm}`
+  write('bin/npm', `#!/bin/sh\nif [ $1 = rebuild ]; then exit 1; fi; ${install}`, 0o755)
   write('bin/du', `#!/bin/sh\necho ${size} node_modules`, 0o755)
   return folder
 }
@@ -39,9 +50,10 @@ const start = (folder: string) =>
     env: { PATH: `${folder}/bin:${process.env.PATH}` },
   })
 
-const fetched = 'cp -r ../../node_modules . && cp package-lock.json node_modules/.package-lock.json'
+const fetched = 'cp -r ../../registry/* node_modules && cp package-lock.json node_modules/.package-lock.json'
 const built = `import { mkdirSync, writeFileSync } from 'node:fs'
   mkdirSync('dist/app', { recursive: true })
+  writeFileSync('dist/app/build.txt', 'newer1')
   writeFileSync('dist/main.js', "console.log('the newer version runs')")`
 
 it.each([
@@ -72,4 +84,28 @@ it('a newer version takes over once it is ready, and keeps the pages that phones
   expect((await start(folder)).stdout).toContain('the newer version runs')
   expect(existsSync(join(folder, 'dist/older/older1/build.txt'))).toBe(true)
   expect((await start(folder)).stdout).toBe('the newer version runs\n')
+})
+
+const hasGit = !spawnSync('git', ['--version']).error
+it.runIf(hasGit).each([
+  { lost: 'dist/main.js', remade: 'Building' },
+  { lost: 'dist/app/build.txt', remade: 'Building' },
+  { lost: 'dist/state', remade: 'Building' },
+  { lost: 'node_modules/.package-lock.json', remade: 'Installing' },
+  { lost: 'node_modules/better-sqlite3/index.js', remade: 'Installing' },
+  { lost: 'package-lock.json', remade: 'Bringing back from git' },
+])('after a power cut that has left $lost empty, the next start makes it anew', async ({ lost, remade }) => {
+  const folder = farmToUpdate({ npm: fetched, build: built })
+  await start(folder)
+  const git = (...args: string[]) => promisify(execFile)('git', args, { cwd: folder })
+  await git('init', '-q')
+  await git('add', 'package-lock.json')
+  const files = lost.includes('sqlite') ? [lost, lost.replace('3/', '3-13/')] : [lost]
+  for (const file of files) {
+    truncateSync(join(folder, file))
+    utimesSync(join(folder, file), 0, 0)
+  }
+  const { stdout } = await start(folder)
+  expect(stdout).toContain(remade)
+  expect(stdout).toContain('the newer version runs')
 })
