@@ -29,6 +29,7 @@ const service: Service = (on, ctx) => {
     if (fail === 1) refuse('日期不能晚于今天')
     if (fail === 2) throw new Error('disk on fire')
     if (fail === 3) refuse('超时1栏已删除')
+    if (fail === 4) ctx.db.prepare("insert into setting values ('long', zeroblob(1000000))").run()
     return {}
   })
 }
@@ -217,4 +218,18 @@ it('whatever gets into a page runs no script and is shown in no foreign frame', 
   expect(headers['content-security-policy']).toMatch(
     /script-src 'self';.*frame-ancestors 'self' http:\/\/127\.0\.0\.1:8300;/,
   )
+})
+
+it('on a full disk an entry is refused with its cause, and on one that may only be read people go on reading', async () => {
+  const back = testBackend([service])
+  const user = back.login()
+  back.ctx.db.pragma(`max_page_count = ${back.ctx.db.pragma('page_count', { simple: true })}`)
+  expect(await user.post('/api/ep/write', { fail: 4 })).toMatchObject({
+    result: 0,
+    msg: expect.stringContaining('磁盘已满'),
+  })
+  expect(await user.post('/api/ep/write', { fail: 0 })).toMatchObject({ result: 1 })
+  back.ctx.db.pragma('query_only = on')
+  back.wait(2 * 3_600_000)
+  expect(await user.post('/api/ep/echo')).toMatchObject({ result: 1 })
 })

@@ -10,8 +10,9 @@ const SQLite: typeof Database = createRequire(import.meta.url)(
 /** Opens the data file and brings its tables up to date, one numbered step after another. */
 export function openDatabase(file: string) {
   const db = new SQLite(file)
-  // All records lie in this one file at every moment, so that a copy of it is whole.
-  db.pragma('journal_mode = TRUNCATE')
+  // All records lie in this one file at every moment, so that a copy of it is whole. The journal beside it keeps its
+  // room: on a full disk people can still log in, and whatever fits into the file's own gaps is booked.
+  db.pragma('journal_mode = PERSIST')
   // Every answered write is on the disk: a killed process or a lost power supply takes none away.
   db.pragma('synchronous = FULL')
   db.pragma('foreign_keys = ON')

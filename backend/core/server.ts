@@ -104,9 +104,10 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   app.setErrorHandler((error, request, reply) => {
     reply.header('cache-control', 'no-store')
     if (error instanceof Refusal) return { result: error.result, msg: error.message, ...error.extra }
-    const status = (error as { statusCode?: number }).statusCode
+    const { statusCode: status, code } = error as { statusCode?: number; code?: string }
     if (status && status < 500) return reply.code(status).send({ result: 0, msg: '请求内容不正确' })
     console.error(`${request.method} ${request.routeOptions.url}`, error)
+    if (code === 'SQLITE_FULL') return { result: 0, msg: '服务器的磁盘已满，没有保存' }
     return reply.code(500).send({ result: 0, msg: '服务暂时不可用' })
   })
 

@@ -50,7 +50,11 @@ export function accountOf(ctx: Context, token: string): number | null {
   if (!session) return null
   // An hour's precision is enough for a session of 60 days, and spares most requests a write.
   if (ctx.now() - session.used_at > 3_600_000)
-    ctx.db.prepare('update session set used_at = ? where token_hash = ?').run(ctx.now(), hash)
+    try {
+      ctx.db.prepare('update session set used_at = ? where token_hash = ?').run(ctx.now(), hash)
+    } catch {
+      // A disk that is full or may only be read keeps nobody from reading.
+    }
   return session.account_id
 }
 
