@@ -1,9 +1,10 @@
 import { accessSync, chmodSync, constants } from 'node:fs'
 import { createServer } from 'node:http'
 import { boundServer } from './core/connections'
-import { makeContext, type Settings } from './core/context'
+import { makeContext, type Context, type Settings } from './core/context'
 import { serveCopies } from './core/copies'
 import { openDatabase } from './core/database'
+import { localMoment } from './core/dates'
 import { tellAddresses } from './core/networks'
 import { buildServer } from './core/server'
 import { readSettings } from './core/settings'
@@ -51,6 +52,15 @@ async function tryPorts(settings: Settings) {
   }
 }
 
+/** A machine whose clock has no battery goes on from an earlier moment, until it hears the time from a network. */
+function checkClock({ db, now, tell }: Context) {
+  const latest = db.prepare<[], number>('select at from event order by id desc limit 1').pluck().get() ?? 0
+  if (now() < latest)
+    tell(
+      `The clock of this machine is wrong: it says ${localMoment(now())}, but there is an entry of ${localMoment(latest)}.`,
+    )
+}
+
 async function start() {
   const settings = readSettings(process.env)
   await tryPorts(settings)
@@ -69,6 +79,7 @@ async function start() {
     second.once('error', failed).listen(settings.port + 1, settings.host, done),
   )
   const copies = serveCopies(ctx)
+  checkClock(ctx)
   tellAddresses(ctx)
   ctx.tell(
     `On this machine, the desk: http://127.0.0.1:${settings.port}/desk?key=${signatureOf(ctx, 'desk')}`,

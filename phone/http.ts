@@ -58,7 +58,11 @@ export async function deliver(
     throw new (NOT_THERE.includes(response.status) ? Error : AnsweredError)(
       `${address}: HTTP ${response.status}`,
     )
-  return { text: await response.text(), changed: response.headers.get('changed') }
+  return {
+    text: await response.text(),
+    changed: response.headers.get('changed'),
+    date: response.headers.get('date'),
+  }
 }
 
 /** Not `randomUUID`: browsers have that only where pages come over https. */

@@ -35,7 +35,7 @@ export function zoneText(minutesBehind: number) {
   return (minutesBehind < 0 ? '+' : '-') + fix(Math.floor(minutes / 60), 2) + fix(minutes % 60, 2)
 }
 
-async function setClock(user: bizUser) {
+export async function setClock(user: bizUser) {
   const now = new Date()
   const answer = await ask(user.timeCheck, zoneText(now.getTimezoneOffset()), now.getTime())
   if (answer.result === 1) ExStorage.Set('timeCache', answer.data.diffDateTime)

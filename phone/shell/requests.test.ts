@@ -4,7 +4,8 @@ import type { Frame } from './frames'
 import { Records } from './records'
 import { send } from './requests'
 
-vi.mock('./windows', () => ({ allFrames: () => [], tellOutdated() {} }))
+const publish = vi.hoisted(() => vi.fn())
+vi.mock('./windows', () => ({ allFrames: () => [], tellOutdated() {}, publish }))
 
 const fetched = vi.fn()
 vi.stubGlobal('fetch', fetched)
@@ -63,4 +64,21 @@ it.each([
   await vi.advanceTimersByTimeAsync(20_000)
   expect(fetched).toHaveBeenCalledOnce()
   expect(list.records).toMatchObject({ asking: 0, outdated: false })
+})
+
+it('the day of the farm is measured again once the clock of the back-end or of the phone was put right', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-06-15T10:00:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
+  const askAt = async (backend: string) => {
+    publish.mockClear()
+    fetched.mockImplementation(async () => new Response(ACCEPTED, { headers: { date: backend } }))
+    await getList(openForm())
+    return publish.mock.calls.map(([channel]) => channel)
+  }
+  await askAt('Sun, 14 Jun 2026 10:00:00 GMT')
+  expect(await askAt('Sun, 14 Jun 2026 10:00:30 GMT')).toEqual([])
+  expect(await askAt('Mon, 15 Jun 2026 10:00:00 GMT')).toEqual(['clockChanged'])
+  expect(await askAt('Mon, 15 Jun 2026 10:00:00 GMT')).toEqual([])
+  vi.setSystemTime(Date.parse('2026-06-14T10:00:00Z'))
+  expect(await askAt('Mon, 15 Jun 2026 10:00:00 GMT')).toEqual(['clockChanged'])
 })

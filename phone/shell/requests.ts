@@ -2,7 +2,7 @@
 import { AnsweredError, deliver, type HttpRequest } from '../http'
 import { enter, isOwnEntry } from './entries'
 import type { Frame } from './frames'
-import { tellOutdated } from './windows'
+import { publish, tellOutdated } from './windows'
 
 export async function send(from: Frame, answer: (text: string | null) => void, request: HttpRequest) {
   const { records } = from
@@ -32,6 +32,17 @@ const aWhile = () =>
     document.addEventListener('visibilitychange', goOn, { once: true })
   })
 
+const MINUTE = 60_000
+/** From the phone's clock to the back-end's. */
+let distance: number | undefined
+/** Either of them may be put right while the app is open, and forms begin with the farm's day. */
+function compareClocks(date: string | null) {
+  if (!date) return
+  const before = distance
+  distance = Date.parse(date) - Date.now()
+  if (before !== undefined && Math.abs(distance - before) > MINUTE) publish('clockChanged', undefined)
+}
+
 /**
  * What a page asks for by itself is asked again until there is an answer. Where somebody was told that there is none,
  * the page loads again after a while. The browser ends it with its page.
@@ -43,7 +54,8 @@ async function load(from: Frame, request: HttpRequest): Promise<string> {
   if (records.asking === 1) records.outdated = false
   for (;;) {
     try {
-      const { text } = await deliverSoon(request, element.contentWindow!)
+      const { text, date } = await deliverSoon(request, element.contentWindow!)
+      compareClocks(date)
       records.lastAnswer = Date.now()
       // That its session has ended, somebody has to know.
       if (text.startsWith('{"result":-')) records.quiet = false
