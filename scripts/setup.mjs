@@ -215,7 +215,7 @@ function restoreEmptied() {
   quietly('find', ['.git/refs', '-type', 'f', '-empty', '-delete'])
 }
 
-/** What others build on, or what replaces something, has to be on the disk before: the power may go at any moment. */
+/** Before anything replaces something, or builds on it: the power may go at any moment. */
 export const writeToDisk = () => quietly('sync', [])
 
 function make(installed, built) {
@@ -274,6 +274,7 @@ export function putInPlace() {
     if (existsSync(join(root, name))) renameSync(join(root, name), join(next, `former ${name}`))
     renameSync(join(next, name), join(root, name))
   }
+  writeToDisk()
 }
 export const cleanUp = () => rm(next, { recursive: true, force: true })
 

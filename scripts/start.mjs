@@ -18,9 +18,9 @@ if (!setup.isReady()) {
   } catch (error) {
     // Another Node.js may have ended the version before at once.
     if (!older?.connected) setup.fail(error.message)
-    console.error(`\n${error.message}\n\nThe new version can't run yet; the one before goes on.\n`)
     // Whoever stops this process stops the older version.
     for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => older.kill(signal))
+    console.error(`\n${error.message}\n\nThe new version can't run yet; the one before goes on.\n`)
     const [code] = await ended
     process.exit(code)
   }

@@ -28,7 +28,7 @@ function farmToUpdate({ npm, build, size = 1000 }: { npm: string; build: string;
   for (const name of ['better-sqlite3', 'better-sqlite3-13'])
     for (const place of ['registry', 'node_modules']) write(`${place}/${name}/index.js`, database)
   write('dist/state', '0'.repeat(64))
-  write('dist/main.js', "console.log('the older version runs'); setTimeout(process.exit, 2000)")
+  write('dist/main.js', "console.log('the older version runs'); setInterval(() => {}, 1000)")
   write('dist/app/build.txt', 'older1')
 
   for (const name of ['setup.mjs', 'start.mjs']) cpSync(join('scripts', name), join(folder, 'scripts', name))
@@ -45,10 +45,21 @@ function farmToUpdate({ npm, build, size = 1000 }: { npm: string; build: string;
   write('bin/du', `#!/bin/sh\necho ${size} node_modules`, 0o755)
   return folder
 }
-const start = (folder: string) =>
-  promisify(execFile)(process.execPath, [join(folder, 'scripts/start.mjs')], {
+function start(folder: string) {
+  const running = promisify(execFile)(process.execPath, [join(folder, 'scripts/start.mjs')], {
     env: { PATH: `${folder}/bin:${process.env.PATH}` },
   })
+  const { child } = running
+  let said = ''
+  // An older version that goes on is ended by whoever has started it.
+  const hear = (text: string) => {
+    said += text
+    if (said.includes('the older version runs') && said.includes('goes on')) child.kill()
+  }
+  child.stdout!.on('data', hear)
+  child.stderr!.on('data', hear)
+  return running
+}
 
 const fetched = 'cp -r ../../registry/* node_modules && cp package-lock.json node_modules/.package-lock.json'
 const built = `import { mkdirSync, writeFileSync } from 'node:fs'
