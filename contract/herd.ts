@@ -446,6 +446,7 @@ export const finishFeedback = Rec({
   transferColId: Id,
   finishWeight: Num,
   /** See `finishBatch`. */
+  shownBatch: Id,
   shownQty: Num,
 })
 /** What the form for a single sow would send, but for the sow, the house and the day, which have fields of their own. */

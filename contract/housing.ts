@@ -105,6 +105,9 @@ export const addColumns = post('/api/pigrecord/addColumns', { colName: Name, loc
 export const editColumnsName = post('/api/pigrecord/editColumnsName', { colName: Name, colId: Id })
 export const removeColumns = post('/api/pigrecord/removeColumns', { colId: Id })
 
+/** The batch in the pen as its form has shown it, 0 for an empty pen: what is there instead by now stays as it is. */
+export const ShownBatch = Id
+
 export const addBatchByType = post(
   '/api/ep/addBatchByType',
   {
@@ -112,8 +115,7 @@ export const addBatchByType = post(
     type: Num,
     columnId: Id,
     ...CorrectedOrNew({ qty: Num, avgAge: Num, avgWeight: Num }),
-    /** The batch that the form of a count began with, 0 for an empty pen: what is there instead by now stays as it is. */
-    shownBatch: Id,
+    shownBatch: ShownBatch,
     toLocType: Maybe(Num),
     /** Empty for a count. */
     date: Maybe(Text),
@@ -122,7 +124,7 @@ export const addBatchByType = post(
 )
 export const addBatchByInfant = post(
   '/api/ep/addBatchByInfant',
-  { columnId: Id, infants: List(Rec({ infantId: Id, trfQty: Num })), date: Text },
+  { columnId: Id, shownBatch: ShownBatch, infants: List(Rec({ infantId: Id, trfQty: Num })), date: Text },
   gives<BatchChange>(),
 )
 export const editColumns = post(
@@ -130,6 +132,7 @@ export const editColumns = post(
   {
     fromBatchId: Id,
     toColumnId: Id,
+    shownBatch: ShownBatch,
     qty: Num,
     /** Only for nursery pigs that go to a fattening house. */
     avgWeight: Num,
@@ -147,6 +150,7 @@ export const finishBatch = post(
     batchId: Id,
     finishType: Id,
     transferColId: Id,
+    shownBatch: ShownBatch,
     eventOccurDate: Text,
     finishWeight: Num,
     /** The heads that are written off with a cleared pen: no others are. */

@@ -43,31 +43,117 @@ test('a litter is weaned with the piglets that it has by now', async ({ phone, s
   await phone.press('稍后')
 })
 
-test('a pen is not cleared of pigs that came while its form was open', async ({ phone, system }) => {
-  const { send } = await colleague(system)
-  await send('pigrecord/addLocColumns', { locType: 4, roomId: '保育同舍', colsQty: 1 })
-  const { locData } = await send('pigrecord/listLocColumns', { pageIndex: 1, pageSize: 100, locType: [4] })
+/** A house with so many pens. `fill` buys pigs of that age for one of them. */
+async function penHouse(system: System, locType: 4 | 5, roomId: string, colsQty: number) {
+  const { send, idOf } = await colleague(system)
+  await send('pigrecord/addLocColumns', { locType, roomId, colsQty })
+  const { locData } = await send('pigrecord/listLocColumns', { pageIndex: 1, pageSize: 100, locType })
   const { colData } = await send('pigrecord/listColumns', { locId: locData.at(-1).locId })
-  const pigs = { type: 1, columnId: colData.noBatchList[0].colId, avgAge: 60, avgWeight: 20, date: today() }
-  await send('ep/addBatchByType', { ...pigs, qty: 12 })
-
+  const fill = (pen: number, qty: number, avgAge: number) => {
+    const columnId = colData.noBatchList[pen - 1].colId
+    return send('ep/addBatchByType', { type: 1, columnId, qty, avgAge, avgWeight: 20, date: today() })
+  }
+  return { send, idOf, fill }
+}
+async function openHouse(phone: Phone, name: string) {
   await phone.signIn('13800000001')
   await phone.tab('管理')
   await phone.on('QX_index_main/QX_manage_content').getByText('舍栏管理').click()
-  await phone.on('QX_houseList/QX_houseList_content').getByText('保育同舍').click()
-  await phone.on('QX_houseManage/QX_houseManage_content').locator('.pen').click()
-  const pen = phone.on('QX_houseCol_colmanage/QX_houseCol_colmanage_content')
+  await phone.on('QX_houseList/QX_houseList_content').getByText(name).click()
+  return {
+    house: phone.on('QX_houseManage/QX_houseManage_content'),
+    pen: phone.on('QX_houseCol_colmanage/QX_houseCol_colmanage_content'),
+    chooser: phone.on('QX_houseCol_columnlist/QX_houseCol_columnlist_content'),
+  }
+}
+
+test('a pen is not cleared of pigs that came while its form was open', async ({ phone, system }) => {
+  const { fill } = await penHouse(system, 4, '保育同舍', 1)
+  await fill(1, 12, 60)
+  const { house, pen } = await openHouse(phone, '保育同舍')
+  await house.locator('.pen').click()
   const form = phone.on('QX_houseCol_finishBatch/QX_houseCol_finishBatch_content')
   await pen.getByRole('tab', { name: '转出' }).click()
   await pen.getByText('调整保育猪至育肥阶段').click()
   await phone.press('确定')
   await form.getByRole('button', { name: '清空栏' }).click()
-  await send('ep/addBatchByType', { ...pigs, qty: 10 })
+  await fill(1, 10, 60)
   await form.getByRole('button', { name: '确认' }).click()
   await phone.press('确定')
   await expect(phone.toast('保育同舍1栏 该栏现有22头猪，请返回重新打开后再清空')).toBeVisible()
   await phone.leave('QX_houseCol_finishBatch')
   await expect(pen.locator('.heads')).toContainText('22头')
+})
+
+test('pigs are not moved to others that came into their new pen meanwhile', async ({ phone, system }) => {
+  const { send, idOf, fill } = await penHouse(system, 4, '保育邻舍', 5)
+  await fill(1, 12, 60)
+  await system.addSow('TG8', 4, 25, 10)
+  const weaned = { weaningDate: today(), count: 10, totalWeight: 70, deathQty: 0, saleQty: 0 }
+  await send('ep/addWeaningRec', { pigId: await idOf('TG8'), ...weaned })
+  const { house, pen, chooser } = await openHouse(phone, '保育邻舍')
+
+  await house.locator('.pen').click()
+  await pen.getByRole('tab', { name: '转出' }).click()
+  await pen.getByText('调栏').click()
+  const move = phone.on('QX_houseCol_editColumns/QX_houseCol_editColumns_content')
+  await move.getByLabel('调栏数量').fill('4')
+  await move.getByText('大小分群').click()
+  await move.getByText('调整舍栏').click()
+  await chooser.getByRole('radio', { name: '空栏' }).first().click()
+  await fill(2, 9, 40)
+  await move.getByRole('button', { name: '确认' }).click()
+  await expect(phone.toast('保育邻舍1栏 目标栏 保育邻舍2栏现有9头猪，请重新选择')).toBeVisible()
+  await move.getByText('调整舍栏').click()
+  await chooser.getByRole('radio', { name: '空栏' }).first().click()
+  await move.getByRole('button', { name: '确认' }).click()
+  await expect(pen.locator('.heads')).toContainText('8头')
+  await phone.leave('QX_houseCol_colmanage')
+
+  await house.getByRole('tab', { name: '剩余2栏' }).click()
+  await house.getByText('添加保育猪').first().click()
+  await pen.getByText('已断奶仔猪放进该栏').click()
+  const litters = phone.on('QX_houseCol_forDispatchInfants/QX_houseCol_forDispatchInfants_content')
+  await litters.getByRole('checkbox', { name: 'TG8' }).click()
+  await litters.getByRole('button', { name: '确定' }).click()
+  const into = phone.on('QX_houseCol_createBatch/QX_houseCol_createBatch_content')
+  await fill(4, 7, 40)
+  await into.getByRole('button', { name: '确定' }).click()
+  await expect(phone.toast('保育邻舍4栏现有7头猪，请重新选择')).toBeVisible()
+  await into.getByText('舍栏选择').click()
+  await chooser.getByText('保育邻舍').click()
+  await chooser.getByRole('radio', { name: '0头' }).last().click()
+  await expect(into.getByLabel('舍栏选择')).toHaveValue('保育邻舍5')
+  await into.getByRole('button', { name: '确定' }).click()
+  await phone.leave('QX_houseCol_colmanage')
+  await expect(house.getByRole('tab', { name: '已使用5栏' })).toBeVisible()
+})
+
+test('pigs that come into a pen while its sale is written are not sold with the others', async ({
+  phone,
+  system,
+}) => {
+  const { fill } = await penHouse(system, 5, '育肥邻舍', 1)
+  await fill(1, 34, 170)
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_MsgList')
+  const today = phone.on('QX_MsgList/content').getByRole('button', { name: '待出栏' }).first()
+  await today.click()
+  const list = phone.on('QX_pigForSuch/content')
+  const card = list.locator('article', { hasText: '育邻-1' })
+  await card.getByRole('checkbox').click()
+  await list.getByRole('button', { name: '确定' }).click()
+  const sale = phone.on('QX_pigForSuchConfirm')
+  await expect(sale.getByLabel('数量')).toHaveValue('34')
+
+  await fill(1, 10, 160)
+  await phone.lookAgain()
+  await phone.page.waitForTimeout(500)
+  await sale.getByLabel('均重').fill('110')
+  await sale.getByRole('button', { name: '保存' }).click()
+  await phone.press('知道了')
+  await today.click()
+  await expect(card).toContainText(/可出售头数\D*10/)
 })
 
 test('a mating keeps what each of two people has corrected', async ({ phone, system }) => {

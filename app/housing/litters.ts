@@ -18,6 +18,8 @@ export interface LittersForPen {
   _sourcePageObj?: false | 'QX_infantList' | object
   /** Where they go, if that is settled. */
   _colId?: Value
+  /** Left out for an empty pen. */
+  _batchId?: number
   _colName?: string
   _locName?: string
   _locFullName?: string

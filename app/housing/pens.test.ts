@@ -253,7 +253,7 @@ it('ends nursery pen by pen, each with its own weight, past one that somebody el
 
   await type({ 转育肥均重: '26' })
   field('选择舍栏').click()
-  const choice = { _colId: '77', _colName: '7', _locFullName: '育肥1舍' }
+  const choice = { _colId: '77', _colName: '7', _locFullName: '育肥1舍', _batchId: '' }
   runHere('houseColFiniBat.cbChooseCol', JSON.stringify(choice))
   runHere('houseColFiniBat.newendBatWeight', '')
   await press('确认')
@@ -261,6 +261,7 @@ it('ends nursery pen by pen, each with its own weight, past one that somebody el
   expect(JSON.parse(String(sent[0].confirmPropResult))).toEqual({
     finishType: '46',
     transferColId: '77',
+    shownBatch: 0,
     finishWeight: '26',
     shownQty: 30,
   })

@@ -7,6 +7,7 @@ interface FinishedToDo {
   batchId: Value
   finishType: Value
   transferColId: Value
+  shownBatch: Value
   eventOccurDate: string
   finishWeight: Value
   shownQty: number

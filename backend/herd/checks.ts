@@ -58,7 +58,7 @@ export function corrected<
 /** A day on which the pigs of a pen were in it. */
 export function checkBatchDay(ctx: Context, batch: BatchNow, sent: string) {
   const day = checkDay(ctx, sent)
-  return day < batch.opened_on ? refuse(OTHER_RECORDS) : day
+  return day < batch.opened_on ? refuse(`日期不能早于该栏的猪转入的日期（${batch.opened_on}）`) : day
 }
 
 /** Null where she stays. */

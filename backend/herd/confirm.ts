@@ -95,8 +95,8 @@ export function confirmTodos(
         const batch = mustBatch(ctx, who.farm, pigId)
         const duty = dutyOfBatch(ctx, cycleDays(ctx, who.farm), batch)
         if (duty.kind !== kind || duty.todoId !== todoId) refuse('该待办已处理', { pigList: `${batch.id},` })
-        const { finishType: type, transferColId: penId, finishWeight: weight, shownQty } = readFinish(sent)
-        finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight, shownQty })
+        const { finishType: type, transferColId: penId, finishWeight: weight, ...shown } = readFinish(sent)
+        finishBatch(ctx, who, { batchId: batch.id, day, type, penId, weight, ...shown })
       })
     } else {
       const now = sowNow(ctx, who.farm, pigId)

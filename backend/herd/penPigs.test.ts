@@ -202,10 +202,10 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
 
   // Somebody else was there meanwhile: neither may sold pigs come back, nor bought ones be lost.
-  const changed = '保育1舍1栏 该栏的猪已有变动，请重新填写'
-  expect((await count(seven, 7, 52, 17)).msg).toBe(changed)
+  expect((await count(seven, 7, 52, 17)).msg).toBe('保育1舍1栏已没有猪，请重新填写')
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
   await farm.buy('保育1', 30, 40, 12)
+  const changed = '保育1舍1栏现有30头猪，请重新填写'
   expect((await count(none, 5)).msg).toBe(changed)
   expect((await count(seven, 7, 52, 17)).msg).toBe(changed)
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 30, avgAge: 40, avgWeight: 12 })
@@ -222,6 +222,48 @@ it('clears a pen only of the pigs that were shown', async () => {
   expect((await clear(33)).msg).toBe('保育1舍1栏 该栏现有43头猪，请返回重新打开后再清空')
   expect(await farm.pen('保育1')).toMatchObject({ curQty: 43, milstoneId: 120 })
   expect((await clear(43)).data).toEqual({ isClear: 1 })
+})
+
+it('pigs join others only when their form has shown those', async () => {
+  const farm = await pigFarm()
+  await farm.buy('保育1', 20, 70, 25)
+  const { batchId } = await farm.pen('保育1')
+  const infants = [{ infantId: await farm.weanedLitter('A1', 10, 24), trfQty: 10 }]
+  const date = farm.ctx.today()
+  const figures = { qty: 5, avgAge: 70, avgWeight: 25 }
+  const ofPen = { batchId, eventOccurDate: date, finishType: 46, finishWeight: 25 }
+  const toPen = (name: string, shownBatch: number) => ({ transferColId: farm.pens[name], shownBatch })
+  const ways: [action: string, pen: string, form: (pen: string, shownBatch: number) => object][] = [
+    ['addBatchByType', '保育2', () => ({ type: 1, ...figures })],
+    ['addBatchByInfant', '保育2', () => ({ infants })],
+    ['editColumns', '保育2', () => ({ fromBatchId: batchId, qty: 5, typeId: MOVED })],
+    [
+      'eventProcess',
+      '育肥1',
+      (...to) => ({
+        pigfixeventId: 130,
+        obj: [{ pigId: batchId, todoId: `b${batchId}-120` }],
+        confirmPropResult: JSON.stringify({ ...ofPen, ...toPen(...to) }),
+        eventOccurDate: date,
+      }),
+    ],
+    ['finishBatch', '育肥1', (...to) => ({ ...ofPen, ...toPen(...to) })],
+  ]
+  const into = ([action, name, form]: (typeof ways)[number], shownBatch: number) => {
+    const columnId = farm.pens[name]
+    const pen = { columnId, toColumnId: columnId, shownBatch, date }
+    return farm.user.post(`/api/ep/${action}`, { ...pen, ...form(name, shownBatch) })
+  }
+  await farm.buy('保育2', 12, 40, 12)
+  await farm.buy('育肥1', 12, 100, 50)
+  for (const way of ways)
+    expect((await into(way, 0)).msg, way[0]).toMatch(/(保育1舍2|育肥1舍1)栏现有12头猪，请重新/)
+  expect(await farm.pen('保育2')).toMatchObject({ curQty: 12, avgAge: 40 })
+  expect(await farm.pen('育肥1')).toMatchObject({ curQty: 12, avgAge: 100 })
+  for (const way of ways.slice(0, 4))
+    expect((await into(way, (await farm.pen(way[1])).batchId)).msg, way[0]).toBe('')
+  expect(await farm.pen('保育2')).toMatchObject({ curQty: 32 })
+  expect(await farm.pen('育肥1')).toMatchObject({ curQty: 27 })
 })
 
 it('refuses what the pens and their pigs do not allow', async () => {
@@ -245,6 +287,7 @@ it('refuses what the pens and their pigs do not allow', async () => {
   const yesterday = '2026-05-31'
   const dead = { batchId, ttDate: yesterday, count: 1, reasonId: BITTEN }
   const sale = { batchId, saleDate: yesterday, count: 1, saleWeight: 30 }
+  const tooEarly = '日期不能早于该栏的猪转入的日期（2026-06-01）'
   const refusals: [Promise<{ result: number; msg: string }>, string][] = [
     [farm.buy('保育1', 5, 71, 8), '日龄不符合该栏的阶段'],
     [farm.buy('育肥1', 5, 69, 8), '日龄不符合该栏的阶段'],
@@ -263,9 +306,9 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [farm.move('保育1', '育肥1', 5), '请填写正确的重量'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, typeId: BITTEN }), '请选择原因'],
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: '2026-06-02' }), '日期不能晚于今天'],
-    [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: yesterday }), '日期与其他记录不符'],
-    [farm.user.post('/api/ep/addUnitDeathPig', dead), '日期与其他记录不符'],
-    [farm.user.post('/api/ep/addSaleRec', sale), '日期与其他记录不符'],
+    [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: yesterday }), tooEarly],
+    [farm.user.post('/api/ep/addUnitDeathPig', dead), tooEarly],
+    [farm.user.post('/api/ep/addSaleRec', sale), tooEarly],
     [house(litter, 11, '保育1'), '转入头数大于当前头数，A1现有10头，请重新选择'],
     [house(litter, 6, '保育1', '2026-06-01', 2), '转入头数大于当前头数，A1现有10头，请重新选择'],
     [house(litter, 5, '保育1', '2026-05-31'), '转入日期不能早于断奶日期'],

@@ -42,6 +42,24 @@ const MOST = 9999
 const batchIn = (ctx: Context, farm: number, pen: Pen): BatchNow | undefined =>
   batches(ctx, farm, { pen: pen.id })[0]
 
+/**
+ * A pen that was chosen for pigs, or to count them. It holds the batch that its form has shown, 0 for none; null when the
+ * form didn't say. Nobody joins or counts pigs that have come since then without knowing of them.
+ */
+function penAsShown(
+  ctx: Context,
+  who: Who,
+  id: number | null,
+  shownBatch: number | null,
+  advice = '请重新选择',
+): Pen {
+  const pen = mustPen(ctx, who.farm, id)
+  const there = batchIn(ctx, who.farm, pen)
+  if (shownBatch !== null && shownBatch !== (there?.id ?? 0))
+    refuse(`${penName(pen.house_name, pen.name)}${there ? `现有${there.cur}头猪` : '已没有猪'}，${advice}`)
+  return pen
+}
+
 const stageIn = (houseType: number) =>
   houseType === HouseType.Nursery ? BatchStage.Nursery : BatchStage.Fattening
 
@@ -102,9 +120,11 @@ function settle(ctx: Context, who: Who, id: number, day: string): BatchChange {
 type PenEntry = Omit<Taken<typeof asked.addBatchByType>, 'toLocType'>
 type Bought = Pick<PenEntry, 'qty' | 'avgAge' | 'avgWeight' | 'date'>
 
+const FILL_IN_AGAIN = '请重新填写'
+
 /** Pigs bought in, or the pen's figures set to what was counted. */
 export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
-  const pen = mustPen(ctx, who.farm, input.columnId)
+  const pen = penAsShown(ctx, who, input.columnId, input.shownBatch, FILL_IN_AGAIN)
   return named(penName(pen.house_name, pen.name), () =>
     input.type === 2 ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input),
   )
@@ -148,8 +168,7 @@ function figures(ctx: Context, { cur, born_on, weight }: BatchNow) {
 function countPen(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const day = ctx.today()
   const there = batchIn(ctx, who.farm, pen)
-  if (input.shownBatch !== (there?.id ?? 0)) refuse('该栏的猪已有变动，请重新填写')
-  const form = there ? corrected(input, ...figures(ctx, there), '请重新填写') : input
+  const form = there ? corrected(input, ...figures(ctx, there), FILL_IN_AGAIN) : input
   const qty = whole(form.qty, 0, MOST)
   if (!qty) {
     if (!there) refuse('空栏的数量不能为0')
@@ -171,7 +190,7 @@ export function addBatchByInfant(
   who: Who,
   input: Taken<typeof asked.addBatchByInfant>,
 ): BatchChange {
-  const pen = mustPen(ctx, who.farm, input.columnId)
+  const pen = penAsShown(ctx, who, input.columnId, input.shownBatch)
   if (pen.house_type !== HouseType.Nursery && pen.house_type !== HouseType.Fattening)
     refuse('请选择保育舍或育肥舍的栏')
   const stage = stageIn(pen.house_type)
@@ -209,13 +228,13 @@ const movesTo: Record<number, number[]> = {
 }
 
 /** A refusal names the pen that the pigs are in first. */
-const targetPen = (ctx: Context, who: Who, id: number | null) =>
-  named('目标栏', () => mustPen(ctx, who.farm, id))
+const targetPen = (ctx: Context, who: Who, id: number | null, shownBatch: number | null) =>
+  named('目标栏', () => penAsShown(ctx, who, id, shownBatch))
 
 /** Pigs move to another pen. On the way from a nursery to a fattening house they become fattening pigs. */
 export function movePigs(ctx: Context, who: Who, input: Taken<typeof asked.editColumns>): BatchChange {
   const from = mustBatch(ctx, who.farm, input.fromBatchId)
-  const pen = targetPen(ctx, who, input.toColumnId)
+  const pen = targetPen(ctx, who, input.toColumnId, input.shownBatch)
   if (pen.id === from.pen_id) refuse('请选择其他栏')
   if (!movesTo[from.house_type]?.includes(pen.house_type)) refuse('不能转入该类型的栋舍')
   const toFattening = from.house_type === HouseType.Nursery && pen.house_type === HouseType.Fattening
@@ -245,6 +264,7 @@ interface FinishedNursery {
   day: string
   type: number | null
   penId: number | null
+  shownBatch: number | null
   weight: number | null
   shownQty: number | null
 }
@@ -254,7 +274,7 @@ export function finishBatch(ctx: Context, who: Who, end: FinishedNursery): Batch
   const batch = mustBatch(ctx, who.farm, end.batchId)
   if (batch.stage !== BatchStage.Nursery) refuse('该批次不是保育阶段')
   const type = reason(end.type, ReasonsFor.NurseryEnd, '请选择转育肥方式')
-  const pen = type === Finish.ToOtherPen ? targetPen(ctx, who, end.penId) : null
+  const pen = type === Finish.ToOtherPen ? targetPen(ctx, who, end.penId, end.shownBatch) : null
   if (pen && pen.house_type !== HouseType.Fattening) refuse('请选择育肥舍的栏')
   if (type === Finish.PenCleared && end.shownQty !== batch.cur)
     refuse(`该栏现有${batch.cur}头猪，请返回重新打开后再清空`)
@@ -395,6 +415,7 @@ export const penPigs: Service = (on, ctx) => {
         day: input.eventOccurDate,
         type: input.finishType,
         penId: input.transferColId,
+        shownBatch: input.shownBatch,
         weight: input.finishWeight,
         shownQty: input.shownQty,
       }),

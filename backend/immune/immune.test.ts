@@ -248,7 +248,7 @@ describe('pigs in pens', () => {
     const who = { ...user, role: 'ORG_PG_ADMIN' } as const
     const columnId = addPen(ctx, who, { locId: houses(ctx, user.farm)[0].id, colName: '新' })
     const infants = [{ infantId: id, trfQty: 10 }]
-    addBatchByInfant(ctx, who, { columnId, infants, date: ctx.today() })
+    addBatchByInfant(ctx, who, { columnId, shownBatch: null, infants, date: ctx.today() })
     expect(counts()).toEqual([0, 0, 0, 0, 0, 0, 0])
   })
 

@@ -25,7 +25,7 @@ export function penPiglets(day: Day, { litter }: Duty) {
   )
   const columnId = sameWeek?.pen_id ?? freePen(day, HouseType.Nursery)!
   const infants = [{ infantId: litter!.id, trfQty: litter!.live }]
-  addBatchByInfant(ctx, who, { columnId, infants, date: today })
+  addBatchByInfant(ctx, who, { columnId, shownBatch: null, infants, date: today })
 }
 
 export function endNursery(day: Day, duty: Duty) {
@@ -65,6 +65,7 @@ export function spreadPigs(day: Day) {
   movePigs(ctx, who, {
     fromBatchId: batch.id,
     toColumnId,
+    shownBatch: null,
     qty: Math.floor(batch.cur / 2),
     avgWeight: null,
     typeId: CROWDED,

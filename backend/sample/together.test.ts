@@ -58,12 +58,12 @@ it('what two people enter at once counts once, and the second reads why', async 
         const { id, pen_id, cur } = penned(BatchStage.Fattening)
         return { type: 2, columnId: pen_id, qty: 0, shown: { qty: cur }, shownBatch: id }
       },
-      '该栏的猪已有变动',
+      '栏已没有猪',
     ],
     [
       'ep/addBatchByType',
       () => ({ type: 2, columnId: freePen(), qty: 5, avgAge: 40, avgWeight: 12, shownBatch: 0 }),
-      '该栏的猪已有变动',
+      '栏现有5头猪',
     ],
     [
       'ep/addBatchByInfant',
