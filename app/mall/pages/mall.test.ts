@@ -76,7 +76,7 @@ function preview(order: Partial<OrderPreview['order']> = {}, receiver = home): {
     },
   }
 }
-async function lookOver(answer: object | (() => object)) {
+async function lookOver(answer: Parameters<typeof farm>[0]) {
   handOver('goodDetail_content', feed)
   farm(answer)
   open(orderConfirm_content)
@@ -143,6 +143,21 @@ it('the first address stands in the order as soon as it is written', async () =>
   receiver = home
   phone.onOutdated.mock.lastCall![0]()
   await sees('张三')
+})
+
+it.each([
+  { book: [home, { ...office, theDefault: true }], goesTo: '张三' },
+  { book: [{ ...office, theDefault: true }], goesTo: '原来的地址已删除，点击这里重新选择' },
+])("another default address doesn't change where the order goes: $goesTo", async ({ book, goesTo }) => {
+  let receiver = home
+  await lookOver(({ action }: { action: string }) =>
+    action === 'generate' ? preview({}, receiver) : { data: { manageArea: changsha, receiverList: book } },
+  )
+  await sees('张三')
+  receiver = office
+  phone.onOutdated.mock.lastCall![0]()
+  await new Promise(done => setTimeout(done, 20))
+  expect(text()).toContain(goesTo)
 })
 
 it('goods that were sold meanwhile: the reason stays to be read', async () => {

@@ -66,3 +66,15 @@ it('goods that an order has taken out of the cart keep their number while that o
   await answer()
   expect(shown()).toEqual([2, 5])
 })
+
+it('goods that another phone puts into the cart are ordered only once they are ticked', async () => {
+  const cart: Record<number, number> = { 1: 1, 3: 5 }
+  const answer = store(cart)
+  open(QX_shoppingcart_content)
+  await answer()
+  cart[2] = 1
+  phone.onOutdated.mock.lastCall![0]()
+  await answer()
+  expect(shown()).toEqual([1, 1, 5])
+  expect(document.querySelector('footer')!.textContent).toContain('结算(2)')
+})
