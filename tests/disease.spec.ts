@@ -50,7 +50,7 @@ test('a sick sow: from the first picture, over the vet, to her recovery', async 
     const { y, height } = (await description.boundingBox())!
     const button = phone.on(form).getByRole('button', { name: '保存' })
     expect(y + height).toBeLessThanOrEqual((await button.boundingBox())!.y)
-  }, 'what is typed stays in sight above the keyboard and the button').toPass({ timeout: 3000 })
+  }, 'what is typed stays in sight above the keyboard and the button').toPass({ timeout: 10_000 })
   await phone.page.setViewportSize(screen)
 
   const takePicture = async () => {

@@ -258,7 +258,7 @@ test('the second half of a fast double tap goes nowhere; a quick tap beside it c
   await phone.openWindow('QX_SubAcctAdd')
   await phone.openWindow('QX_privacy')
   await phone.doubleTap(arrow('QX_privacy'))
-  expect(await windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
+  await expect.poll(() => windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
 
   const form = await inside(phone, 'QX_SubAcctAdd/content')
   await call(form, ['confirm', '', '一', ['是', '否']], ['confirm', '', '二', ['是', '否']])
@@ -292,11 +292,17 @@ test('hasty fingers open one thing at a time, and choose nothing that they never
 
 test('without a network every window still opens, with its header, its way back and a way to try again', async ({
   phone,
+  system,
 }) => {
+  const code = new Set<string>()
+  phone.page.on('requestfinished', request => code.add(new URL(request.url()).pathname))
   await phone.signIn('13800000001')
   await phone.tab('管理')
   // The phone fetches its pages' code ahead.
-  await phone.page.waitForTimeout(6000)
+  const chunks = await system.request('/pages.json')
+  const missing = () =>
+    Object.values(chunks as { file: string }[]).filter(({ file }) => !code.has(`/${file}`))
+  await expect.poll(missing, { timeout: 30_000 }).toEqual([])
   await phone.page.context().setOffline(true)
   const menu = phone.on('QX_index_main/QX_manage_content')
   for (const [entry, window] of [

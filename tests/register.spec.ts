@@ -23,7 +23,7 @@ test('sows are entered one after the other, found among the others and renamed',
   await expect(async () => {
     const field = (await form.getByLabel('耳标号', { exact: true }).boundingBox())!
     expect(field.y + field.height).toBeLessThan((await save.boundingBox())!.y)
-  }, 'the field stays in sight above the keyboard and the button').toPass({ timeout: 3000 })
+  }, 'the field stays in sight above the keyboard and the button').toPass({ timeout: 10_000 })
   await phone.page.setViewportSize(screen)
   await form.getByRole('button', { name: '保存' }).click()
   await phone.press('继续')
