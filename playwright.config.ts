@@ -10,7 +10,6 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   timeout: 60_000,
-  retries: process.env.CI ? 1 : 0,
   expect: { timeout: 10_000 },
   use: {
     viewport: { width: 390, height: 844 },

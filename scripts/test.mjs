@@ -61,8 +61,8 @@ if (chromium || webkit)
     ['test', ...(chromium ? [] : ['webkit'])],
     { CHROMIUM: chromium, PLAYWRIGHT_JSON_OUTPUT_FILE: 'test-results/roads.json' },
     () => {
-      const { expected, unexpected, flaky } = report('roads.json').stats
-      return { passed: expected + flaky, failed: unexpected }
+      const { expected, unexpected } = report('roads.json').stats
+      return { passed: expected, failed: unexpected }
     },
   )
 if (!chromium) console.log(`\n== Roads in Chromium: left out. ${NEEDED}`)
