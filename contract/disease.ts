@@ -32,8 +32,16 @@ export const diseaseList = get(
 export const addDisease = post(
   '/api/diseases/v1/add',
   {
-    /** Sow, litter or pen; 999 is the whole herd. */
-    disObj: List(Rec({ disObjId: Id, disObjName: Maybe(Text), disObjQty: Num, disObjType: Id })),
+    /** Sow, litter or pen; 999 is the whole herd. `shownBatch` are the pigs that were in the pen as it was chosen. */
+    disObj: List(
+      Rec({
+        disObjId: Id,
+        disObjName: Maybe(Text),
+        disObjQty: Num,
+        disObjType: Id,
+        shownBatch: Maybe(Id),
+      }),
+    ),
     lastDays: Num,
     symptomId: IdsUpTo(100),
     symptomContent: NameUpTo(limits.note),

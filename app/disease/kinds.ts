@@ -25,6 +25,8 @@ export interface DisObj {
   /** Sick pigs. */
   disObjQty: number
   disObjType: number
+  /** The pigs that were in the pen. */
+  shownBatch?: number
 }
 export const wholeHerd: DisObj = {
   disObjId: '999',

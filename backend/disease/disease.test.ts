@@ -179,6 +179,9 @@ it('names the animals that others have changed since they were chosen, and tells
     '保育1舍1栏、保育1舍2栏、保育1舍3栏等4栏的猪已有变动',
     [4, 0, 30, 40],
   ])
+  const { disObj, ...illness } = record(NURSERY, [pens[2].pen, 5])
+  const ofOthers = { ...illness, disObj: disObj.map(pen => ({ ...pen, shownBatch: pens[1].id })) }
+  expect(await user.post('/api/diseases/v1/add', ofOthers)).toMatchObject({ present: [{ heads: 0 }] })
 })
 
 it('a shared record opens without log-in, tells no names, and leads to no other record', async () => {

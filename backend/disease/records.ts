@@ -84,7 +84,12 @@ export function stillSick(ctx: Context, farm: number) {
 const MOST_SICK = 20_000
 
 interface NewDisease {
-  disObj: { disObjId: number | null; disObjQty: number | null; disObjType: number | null }[]
+  disObj: {
+    disObjId: number | null
+    disObjQty: number | null
+    disObjType: number | null
+    shownBatch?: number | null
+  }[]
   lastDays: number | null
   symptomId: number[]
   symptomContent: string
@@ -123,9 +128,10 @@ export function addDisease(ctx: Context, who: Who, sent: NewDisease) {
   if (!kind || sent.disObj.some(({ disObjType }) => disObjType !== kind)) refuse(UNKNOWN)
   const sick: (Patient & { qty: number })[] = []
   const changed: { id: number; heads: number }[] = []
-  for (const { disObjId, disObjQty } of sent.disObj) {
+  for (const { disObjId, disObjQty, shownBatch } of sent.disObj) {
     const qty = whole(disObjQty, 1, Infinity)
-    const found = patient(ctx, who.farm, kind, disObjId)
+    const there = patient(ctx, who.farm, kind, disObjId)
+    const found = shownBatch && there?.animals !== shownBatch ? undefined : there
     if (found && qty <= found.heads) sick.push({ ...found, qty })
     else changed.push({ id: disObjId ?? 0, heads: found?.heads ?? 0 })
   }
