@@ -30,31 +30,30 @@ export function keepDraft(key: AnyDraft, entries: Entry[]) {
   return Boolean(isKept)
 }
 const OF_ONE_PASS = [...DRAFTS, 'sowSetUp', 'allAsked'] as const
-export const removeDrafts = () => ExStorage.Remove(...OF_ONE_PASS, 'leftHerd')
+export const removeDrafts = () => ExStorage.Remove(...OF_ONE_PASS)
+/** Tags are being given to stages. */
+export const isSettingUp = () => Boolean(ExStorage.Get('sowSetUp') && ExStorage.Get('sowPigData'))
 
 /** An empty pen holds no pigs. Tags that were given to no stage are left over, once the set-up is done. */
 export const unsent = () =>
-  [...DRAFTS, 'leftHerd' as const]
-    .flatMap(key => readDraft(key))
-    .filter(entry =>
-      isPen(entry)
-        ? kinds.some(kind => isOf(kind)(entry) && isBegun(kind)(entry))
-        : entry.sowType || ExStorage.Get('sowSetUp'),
-    )
+  DRAFTS.flatMap(key => readDraft(key)).filter(entry =>
+    isPen(entry)
+      ? kinds.some(kind => isOf(kind)(entry) && isBegun(kind)(entry))
+      : entry.sowType || isSettingUp(),
+  )
 
-/** Makes room for more pigs: what is unfinished or was refused waits until somebody looks at it. */
+/** What is unfinished or was refused waits aside while more pigs are typed in. */
 export function leaveForLater() {
   const breed = ExStorage.Get('sowKindType')
-  const isKept = keepDraft(
+  return keepDraft(
     'leftHerd',
     unsent().map(entry => (isPen(entry) ? entry : { breed, ...entry })),
   )
-  if (isKept) ExStorage.Remove(...OF_ONE_PASS)
-  return isKept
 }
 export function takeUpAgain() {
   const left = readDraft('leftHerd')
-  ExStorage.Remove('leftHerd')
+  // A breed may have been chosen, without a sow.
+  ExStorage.Remove('leftHerd', 'sowSetUp')
   for (const key of DRAFTS) {
     const isOfDraft = (entry: Entry) => kinds.some(kind => kind.key === key && isOf(kind)(entry))
     keepDraft(key, [...readDraft(key), ...left.filter(isOfDraft)])

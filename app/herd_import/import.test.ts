@@ -131,6 +131,32 @@ it('a draft that was left is shown again, or thrown away after a question', asyn
   expect(tags()).toEqual([])
 })
 
+it('a sow that was left waits aside while others are set up, whatever becomes of them', async () => {
+  write('sowPigData', [sow('A1', 3)])
+  ExStorage.Set('sowKindType', '1')
+  open(addpig)
+  const begin = async (...pressed: number[]) => {
+    for (const button of pressed) phone.confirm.mockResolvedValueOnce(button)
+    await press('基本数据录入')
+    await vi.waitFor(() => expect(phone.openWindow.mock.calls.length).toBe(1))
+    phone.openWindow.mockClear()
+  }
+  await begin(2)
+  expect(tags()).toEqual([])
+  // Only a breed was chosen.
+  write('sowSetUp', { kindId: '2' })
+  await begin(2)
+  write('sowSetUp', { kindId: '2' })
+  write('sowPigData', [sow('B1', '')])
+  await begin(1, 0)
+  expect(phone.confirm.mock.lastCall![1]).toContain('的1头母猪')
+  ExStorage.Set('sowKindType', '2')
+  phone.confirm.mockResolvedValueOnce(0)
+  await press('基本数据录入')
+  await vi.waitFor(() => expect(phone.openWindowAfresh).toHaveBeenCalledWith('datacommit'))
+  expect(readDraft('sowPigData')).toMatchObject([{ earTag: 'A1', breed: '1' }])
+})
+
 async function keys(...names: string[]) {
   for (const name of names) await press(name)
 }
