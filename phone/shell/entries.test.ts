@@ -181,7 +181,8 @@ it('a lost entry is known for a day, whoever uses the phone meanwhile', async ()
   const clock = vi.spyOn(Date, 'now')
   const asksAt = async (day: number, hour: number, order: number, fate: Network = 'good') => {
     clock.mockReturnValue(+new Date(2026, 11, day, hour))
-    const body = { order, day: `2026-12-${day}`, picture: `/pic/${Math.random().toString(36).slice(2)}.png` }
+    const picture = `/pic/${Math.random().toString(36).slice(2)}.png`
+    const body = { order, shownBatch: hour, day: `2026-12-${day}`, picture }
     return (await enter(openForm(), body, fate)).told
   }
   goTo('1')

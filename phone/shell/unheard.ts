@@ -39,11 +39,14 @@ export const madeAt = (place: string) => unheard.find(entry => entry.place === p
 const dayOf = (time: number) => new Date(time).toLocaleDateString('sv')
 
 /**
- * Which of an entry's texts says the same: but for the day of sending, which forms set by themselves, and for pictures,
- * which have new names each time.
+ * Which of an entry's texts says the same: but for the day of sending, which forms set by themselves, for pictures, which
+ * have new names each time, and for what a form has shown, which the entry itself may have changed.
  */
 export function placeOfEqual({ texts, at }: Entry, text: string) {
-  const varies = new RegExp(`/pic/[\\w.]+|(${dayOf(at)}|${dayOf(Date.now())})( [\\d:]+)?`, 'g')
+  const varies = new RegExp(
+    `/pic/[\\w.]+|"shown\\w+":"\\w*"|(${dayOf(at)}|${dayOf(Date.now())})( [\\d:]+)?`,
+    'g',
+  )
   const fixed = (one: string) => one.replace(varies, '')
   return texts.findIndex(one => fixed(one) === fixed(text))
 }
