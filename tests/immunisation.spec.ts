@@ -140,7 +140,16 @@ test('a form that was opened in the evening books in the morning what its person
   await expect(form.getByRole('checkbox', { name: 'EV4' })).toBeChecked()
 })
 
-test('litters and pigs in pens are immunised, without those that are left out', async ({ phone }) => {
+/** For an empty nursery pen. */
+async function buyPigs(system: System, pigs: object) {
+  const { token } = await system.login('13800000002')
+  const send = (action: string, body: object) => system.request(`/api/${action}.json`, token, body)
+  const houses = await send('pigrecord/listLocColumns', { pageIndex: 1, pageSize: 100, locType: 4 })
+  const pens = await send('pigrecord/listColumns', { locId: houses.data.locData.at(-1).locId })
+  const pen = { columnId: pens.data.colData.noBatchList[0].colId, date: new Date().toLocaleDateString('sv') }
+  expect(await send('ep/addBatchByType', { type: 1, ...pen, ...pigs })).toMatchObject({ result: 1 })
+}
+test('litters and pigs in pens are immunised, without those that are left out', async ({ phone, system }) => {
   await phone.signIn('13800000001')
   await openTodos(phone)
   const todos = phone.on('QX_imTasklist/content')
@@ -162,6 +171,13 @@ test('litters and pigs in pens are immunised, without those that are left out', 
   await pens.getByLabel('不免疫保育猪备注').fill('病猪<b>暂不')
   await pens.getByRole('button', { name: '下一步' }).click()
   const confirm = phone.on('QX_imTaskConfirm/content')
+  const heads = parseInt(await pens.getByText(/^\d+头$/).innerText())
+  await buyPigs(system, { qty: 3, avgAge: 36, avgWeight: 10 })
+  await confirm.getByRole('button', { name: '提交处理' }).click()
+  await expect(phone.toast(`待免疫头数已增至${heads + 3}头，请返回列表重新打开`)).toBeVisible()
+  await phone.leave('QX_imTaskConfirm')
+  await expect(pens.getByText(`${heads + 3}头`)).toBeVisible()
+  await pens.getByRole('button', { name: '下一步' }).click()
   // The farm books it, but its answer never arrives.
   const loseAnswer = async (route: Route) => {
     await route.fetch()

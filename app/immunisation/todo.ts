@@ -59,7 +59,10 @@ export const confirmationOf = ({
 })
 
 /** After a refusal others may have changed what is due. */
-export const reloadTodos = () => run({ window: 'QX_imTasklist', popover: 'content' }, 'freshImmTaskList')
+export function reloadTodos() {
+  run({ window: 'QX_imTasklist', popover: 'content' }, 'freshImmTaskList')
+  run({ window: 'QX_imTaskDetail', popover: 'content' }, 'recount')
+}
 
 /** The calendar, the home tab and the list of to-dos show what is left. */
 export function todoHandled() {
