@@ -209,10 +209,10 @@ function restoreEmptied() {
   const isEmptied = path => existsSync(path) && statSync(path).size === 0 && isFromBefore(path)
   const emptied = (ok ? output.split('\0') : []).filter(path => path && isEmptied(join(root, path)))
   if (!emptied.length) return
-  console.log(`Bringing back from git what a power cut has left empty: ${emptied.join(', ')}`)
+  console.log(`Bringing back from git what a power cut has left empty: ${emptied.length} files`)
   const restored = git('checkout', '--', ...emptied)
   if (!restored.ok) console.warn(restored.output)
-  quietly('find', ['.git/refs', '-type', 'f', '-empty', '-delete'])
+  quietly('find', ['.git', '-type', 'f', '-empty', '-delete'])
 }
 
 /** Before anything replaces something, or builds on it: the power may go at any moment. */

@@ -7,6 +7,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -62,6 +63,9 @@ it('npm run copy makes whole copies while entries are made, two at once, and onl
     promisify(execFile)(process.execPath, ['scripts/copy.mjs', target], {
       env: { ...process.env, DATA_FILE: file },
     })
+  const cutOff = join(folder, 'farm-copy.db.1.part')
+  writeFileSync(cutOff, 'before a power cut')
+  utimesSync(cutOff, 0, 0)
   for (let round = 0; round < 3; round++) {
     const before = entries
     const said = await Promise.all([copyTo(folder), copyTo(folder)])

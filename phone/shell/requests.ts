@@ -32,15 +32,19 @@ const aWhile = () =>
     document.addEventListener('visibilitychange', goOn, { once: true })
   })
 
-const MINUTE = 60_000
+/** Answers may be on their way for a while. */
+const NEARLY_MS = 5 * 60_000
 /** From the phone's clock to the back-end's. */
 let distance: number | undefined
 /** Either of them may be put right while the app is open, and forms begin with the farm's day. */
 function compareClocks(date: string | null) {
   if (!date) return
-  const before = distance
-  distance = Date.parse(date) - Date.now()
-  if (before !== undefined && Math.abs(distance - before) > MINUTE) publish('clockChanged', undefined)
+  const found = Date.parse(date) - Date.now()
+  if (distance !== undefined) {
+    if (Math.abs(found - distance) < NEARLY_MS) return
+    publish('clockChanged', undefined)
+  }
+  distance = found
 }
 
 /**
