@@ -1,3 +1,4 @@
+import type Database from 'better-sqlite3'
 import { execFile } from 'node:child_process'
 import {
   copyFileSync,
@@ -17,6 +18,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import type { Settings } from './context'
 import { serveCopies } from './copies'
 import { openDatabase } from './database'
+import { steps } from './schema'
 
 it('the data file alone is a whole copy, also while the system runs and over what a crash has left', () => {
   const folder = mkdtempSync(join(tmpdir(), 'farm-'))
@@ -86,4 +88,33 @@ it('npm run copy makes whole copies while entries are made, two at once, and onl
     await expect(copyTo(place)).rejects.toThrow('could not')
   expect(readFileSync(note, 'utf8')).toBe('feed the pigs')
   expect(readdirSync(folder).join()).not.toContain('part')
+})
+
+it('orders that name the same goods thousands of times are short after an update', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'farm-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const SQLite = openDatabase(':memory:').constructor as typeof Database
+  const older = new SQLite(join(folder, 'farm.db'))
+  const known = steps.findIndex(step => step.includes('UPDATE store_order'))
+  older.exec(steps.slice(0, known).join('\n'))
+  older.pragma(`user_version = ${known}`)
+  older.pragma('foreign_keys = OFF')
+  const line = (goodsName: string, qty: number) => ({
+    imgs: [{ imgURL: `http://${'a'.repeat(9000)}/drawn/x.svg` }],
+    goodsName,
+    price: 1.5,
+    qty,
+  })
+  older
+    .prepare("insert into store_order values (1, 'S1', 1, 1, '', ?, 3006, null, 0, null)")
+    .run(JSON.stringify({ data: [line('盐', 4), ...Array(2000).fill(line('糖', 1))] }))
+  older.exec(`insert into goods values (1, 'S', 'W', 1, '糖', '', 1.5, 2, '["糖.svg"]', '', '', '')`)
+  older.close()
+
+  const db = openDatabase(join(folder, 'farm.db'))
+  onTestFinished(() => void db.close())
+  expect(JSON.parse(db.prepare<[], string>('select snapshot from store_order').pluck().get()!)).toEqual([
+    { picture: '', goodsName: '盐', price: 1.5, qty: 4 },
+    { picture: '糖.svg', goodsName: '糖', price: 1.5, qty: 2000 },
+  ])
 })

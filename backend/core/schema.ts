@@ -177,6 +177,27 @@ ALTER TABLE sms ADD COLUMN sender TEXT NOT NULL DEFAULT '';
 CREATE INDEX picture_account ON picture (account_id, at);
 `
 
+/** Orders of the older store kept the same goods thousands of times, and addresses of pictures, which change. */
+const storeOrders = `
+UPDATE store_order SET snapshot = (
+  SELECT json_group_array(json_object('picture', coalesce((SELECT pictures ->> 0 FROM goods WHERE name = goodsName), ''),
+    'goodsName', goodsName, 'price', price, 'qty', qty))
+  FROM (SELECT value ->> 'goodsName' goodsName, value ->> 'price' price, sum(value ->> 'qty') qty
+    FROM json_each(snapshot, '$.data') GROUP BY 1, 2 ORDER BY min(key)));
+`
+
+/** Of these an account may have thousands. */
+const longLists = `
+CREATE INDEX store_order_account ON store_order (account_id);
+DROP INDEX mall_order_account;
+CREATE INDEX mall_order_account
+  ON mall_order (account_id, id, made_at, paid_at, refund_at, received_at, commented_at, sn);
+DROP INDEX mall_order_deal;
+CREATE INDEX mall_order_deal ON mall_order (deal_id, made_at, paid_at, refund_at, qty);
+CREATE INDEX mall_order_paid ON mall_order (paid_at) WHERE paid_at IS NOT NULL AND refund_at IS NULL;
+CREATE INDEX remark_unseen ON remark (target, target_id, account_id) WHERE seen = 0;
+`
+
 export const steps = [
   accounts + herd + health + services + shops,
   'CREATE INDEX sms_sent ON sms (sent_at);',
@@ -184,4 +205,5 @@ export const steps = [
   repeats,
   limits,
   'DROP INDEX sow_tag; CREATE INDEX sow_tag ON sow (farm, tag COLLATE NOCASE);',
+  storeOrders + longLists,
 ]

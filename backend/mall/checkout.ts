@@ -12,7 +12,7 @@ import type { Who } from '../core/sessions'
 import { pictureAddress } from '../pictures/store'
 import { pointsOf } from '../points/movements'
 import { addressOf, defaultAddress, manageArea } from './addresses'
-import { dealOfGoods, dealStatus, firstPicture, store, type Deal, type Gift } from './deals'
+import { dealOfGoods, dealStatus, firstPicture, mainPicture, store, type Deal, type Gift } from './deals'
 import { ORDER_EXPIRES_MS } from './orderState'
 import { wholeCents } from './cents'
 
@@ -120,7 +120,7 @@ const linesOf = ({ deal, count, gifts }: Cart): Line[] => [
     productId: deal.goods_id,
     skuSn: deal.sku,
     name: deal.name,
-    picture: (JSON.parse(deal.pictures) as string[])[0] ?? '',
+    picture: mainPicture(deal.pictures),
     price: deal.price,
     quantity: count,
     specifications: specificationsOf(deal),

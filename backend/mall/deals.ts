@@ -52,7 +52,7 @@ const dealRows = `
       and (refund_at is null or refund_at + ${REFUND_TAKES_MS} > @now)), 0) taken
   from deal join goods on goods.id = goods_id`
 
-type Where = 'ends_at > @now' | 'deal.id = @id' | 'goods.sku = @sku' | 'goods.wms_sku = @sku'
+type Where = 'ends_at > @now' | 'deal.id = @id' | 'goods.sku = @sku'
 const find = (ctx: Context, where: Where, values: { id?: number; sku?: string } = {}) =>
   prepared(ctx.db, `${dealRows} where ${where} order by deal.id`).all({ now: ctx.now(), ...values }) as Deal[]
 
@@ -62,8 +62,6 @@ export const dealById = (ctx: Context, id: number | null): Deal | undefined =>
   find(ctx, 'deal.id = @id', { id: id ?? 0 })[0]
 export const dealOfGoods = (ctx: Context, sku: string): Deal | undefined =>
   find(ctx, 'goods.sku = @sku', { sku })[0]
-export const dealOfProduct = (ctx: Context, wmsSku: string): Deal | undefined =>
-  find(ctx, 'goods.wms_sku = @sku', { sku: wmsSku })[0]
 
 /** Sold out as soon as fewer copies are left than one order must have. */
 export function dealStatus({ begins_at, ends_at, stock, taken, lower_limit }: Deal, now: number): DealStatus {
@@ -82,8 +80,9 @@ export function endOfRound({ begins_at, ends_at }: Deal, now: number) {
 const namesIn = (pictures: string) => JSON.parse(pictures) as string[]
 export const picturesOf = (ctx: Context, pictures: string) =>
   namesIn(pictures).map(name => pictureAddress(ctx, name))
-export const firstPicture = (ctx: Context, pictures: string) =>
-  pictureAddress(ctx, namesIn(pictures)[0] ?? '')
+/** Its name. */
+export const mainPicture = (pictures: string) => namesIn(pictures)[0] ?? ''
+export const firstPicture = (ctx: Context, pictures: string) => pictureAddress(ctx, mainPicture(pictures))
 
 /** Goods are samples: the store's telephone number is a setting, empty by default. */
 export const store = (ctx: Context) => ({

@@ -265,17 +265,24 @@ it('the older store turns its cart into an order that the wallet pays', async ()
     provinceId: '430000',
     cityId: '430100',
   })
-  const { item } = await post('/api/store/OrderSave.json', {
-    receiverId: String(receiverId),
-    receiverMemo: '',
-    data: [{ goodsId: '1', qty: '3' }],
-  })
+  const order = (quantities: number[]) =>
+    post('/api/store/OrderSave.json', {
+      receiverId: String(receiverId),
+      receiverMemo: '',
+      data: quantities.map(qty => ({ goodsId: '1', qty })),
+    })
+  expect(await order([500, 500])).toMatchObject({ msg: '请填写正确的数量' })
+  const { item } = await order([1, 2])
   expect(item).toMatchObject({ totalMoney: 504, totalNum: 3 })
   expect((await post('/api/store/getCart.json', { goodsIds: '' })).data).toEqual([])
 
   const [{ orderId, orderNumber }] = item.orderNos
-  const unpaid = async () =>
-    (await get('/api/store/ListOrder.json?indexPage=0&pageSize=5&orderStatus=0')).item.result.length
+  const orders = async (status: number) =>
+    (await get(`/api/store/ListOrder.json?indexPage=0&pageSize=5&orderStatus=${status}`)).item.result
+  expect(JSON.parse((await orders(-1))[0].orderSnapshot).data).toEqual([
+    { imgs: [{ imgURL: data[0].picUrl }], goodsName: data[0].goodsName, price: 168, qty: 3 },
+  ])
+  const unpaid = async () => (await orders(0)).length
   const report = () => post('/api/store/notification/alipay.json', { orderNumber })
   expect(await report()).toMatchObject({ result: 0 })
   await post('/api/store/payment.json', { orderIds: `${orderId},`, payType: 1, clientIp: '127.0.0.1' })

@@ -5,11 +5,12 @@ import type { CartLine, OrderSnapshot, StoreReceiver } from '@contract/store'
 import { cities, cityByCode, provinces } from '@contract/regions'
 import type { Context } from '../core/context'
 import { localDay } from '../core/dates'
-import { pageOf } from '../core/paging'
+import { pageSize as sizeOf, rowsBefore } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { firstPicture, picturesOf } from './deals'
+import { pictureAddress } from '../pictures/store'
+import { firstPicture, mainPicture, picturesOf } from './deals'
 import { wholeCents } from './cents'
 
 const Pay = { Wallet: 1, Messenger: 2, OnDelivery: 3 } as const
@@ -62,6 +63,14 @@ const receivers = (ctx: Context, who: Who) =>
     .prepare('select * from store_receiver where account_id = ? order by id')
     .all(who.account) as ReceiverRow[]
 
+/** What an order keeps of its goods; pictures by name. */
+interface Line {
+  picture: string
+  goodsName: string
+  price: number
+  qty: number
+}
+
 /** One supplier, so one order however many goods. */
 function saveOrder(
   ctx: Context,
@@ -71,30 +80,33 @@ function saveOrder(
   wanted: { goodsId: number | null; qty: number | null }[],
 ) {
   if (!receivers(ctx, who).some(({ id }) => id === receiverId)) refuse('请选择收货地址')
-  const lines = wanted
-    .filter(({ qty }) => qty)
-    .map(({ goodsId, qty }) => {
-      if (qty! < 0 || qty! > limits.goods) refuse('请填写正确的数量')
-      return line(ctx, goodsById(ctx, goodsId), qty!)
-    })
-  if (!lines.length) refuse('请选择商品')
-  const snapshot: OrderSnapshot = {
-    data: lines.map(({ picUrl, goodsName, price, qty }) => ({
-      imgs: [{ imgURL: picUrl }],
-      goodsName,
-      price,
-      qty,
-    })),
+  // Each of the goods stands there once, however often it was sent.
+  const quantities = new Map<number | null, number>()
+  for (const { goodsId, qty } of wanted) {
+    if (!qty) continue
+    if (qty < 0) refuse('请填写正确的数量')
+    quantities.set(goodsId, (quantities.get(goodsId) ?? 0) + qty)
   }
+  if (!quantities.size) refuse('请选择商品')
+  const bought = [...quantities].map(([goodsId, qty]) => {
+    if (qty > limits.goods) refuse('请填写正确的数量')
+    return { goods: goodsById(ctx, goodsId), qty }
+  })
+  const lines = bought.map(({ goods: { name, price, pictures }, qty }): Line => ({
+    picture: mainPicture(pictures),
+    goodsName: name,
+    price,
+    qty,
+  }))
   const number = `S${localDay(ctx.now()).replaceAll('-', '')}${String(randomInt(1e8)).padStart(8, '0')}`
-  const total = wholeCents(lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0))
+  const total = wholeCents(lines.reduce((sum, { price, qty }) => sum + wholeCents(price * qty), 0))
   const { lastInsertRowid } = ctx.db
     .prepare(
       `insert into store_order (number, account_id, receiver_id, memo, snapshot, total, made_at)
        values (?, ?, ?, ?, ?, ?, ?)`,
     )
-    .run(number, who.account, receiverId, memo, JSON.stringify(snapshot), total, ctx.now())
-  for (const { goodsId } of lines) putInCart(ctx, who, goodsId, 0)
+    .run(number, who.account, receiverId, memo, JSON.stringify(lines), total, ctx.now())
+  for (const { goods } of bought) putInCart(ctx, who, goods.id, 0)
   return {
     orderNos: [{ orderId: Number(lastInsertRowid), orderNumber: number }],
     totalMoney: total,
@@ -102,15 +114,24 @@ function saveOrder(
   }
 }
 
+function snapshotOf(ctx: Context, lines: string) {
+  const snapshot: OrderSnapshot = {
+    data: (JSON.parse(lines) as Line[]).map(({ picture, ...line }) => ({
+      imgs: [{ imgURL: pictureAddress(ctx, picture) }],
+      ...line,
+    })),
+  }
+  return JSON.stringify(snapshot)
+}
+
 interface OrderRow {
   id: number
   number: string
   snapshot: string
   total: number
-  pay_type: number | null
-  paid_at: number | null
+  settled: 0 | 1
 }
-const isSettled = ({ paid_at, pay_type }: OrderRow) => paid_at !== null || pay_type === Pay.OnDelivery
+const isSettled = `(paid_at is not null or pay_type is ${Pay.OnDelivery})`
 
 export const olderStore: Service = (on, ctx) => {
   on.read(asked.getGoodsDetail, ({ goodsId }) => {
@@ -144,39 +165,49 @@ export const olderStore: Service = (on, ctx) => {
     item: saveOrder(ctx, who, receiverId, receiverMemo, data),
   }))
 
-  const ownOrders = (who: Who) =>
-    ctx.db
-      .prepare('select * from store_order where account_id = ? order by id desc')
-      .all(who.account) as OrderRow[]
-
   on.ownWrite(asked.payment, ({ orderIds, payType }, who) => {
     if (payType === Pay.Messenger) refuse('暂不支持微信支付，请选择其他方式')
     if (payType !== Pay.Wallet && payType !== Pay.OnDelivery) refuse('请选择支付方式')
-    const ids = orderIds.split(',').filter(Boolean)
-    const orders = ownOrders(who).filter(order => ids.includes(String(order.id)) && !isSettled(order))
-    if (!ids.length || orders.length !== new Set(ids).size) refuse('该订单不能支付')
-    for (const { id } of orders)
-      ctx.db.prepare('update store_order set pay_type = ? where id = ?').run(payType, id)
+    const ids = new Set(orderIds.split(',').filter(Boolean).map(Number))
+    const { changes } = ctx.db
+      .prepare(
+        `update store_order set pay_type = ? where account_id = ? and not ${isSettled}
+           and id in (select value from json_each(?))`,
+      )
+      .run(payType, who.account, JSON.stringify([...ids]))
+    if (!ids.size || changes !== ids.size) refuse('该订单不能支付')
   })
   on.ownWrite(asked.alipayNotification, ({ orderNumber }, who) => {
-    const order = ownOrders(who).find(({ number }) => number === orderNumber)
-    if (order?.pay_type !== Pay.Wallet) refuse('该订单不能支付')
-    if (!order.paid_at)
-      ctx.db.prepare('update store_order set paid_at = ? where id = ?').run(ctx.now(), order.id)
+    const { changes } = ctx.db
+      .prepare(
+        'update store_order set paid_at = coalesce(paid_at, ?) where number = ? and account_id = ? and pay_type = ?',
+      )
+      .run(ctx.now(), orderNumber, who.account, Pay.Wallet)
+    if (!changes) refuse('该订单不能支付')
   })
 
   on.read(asked.ListOrder, ({ indexPage, pageSize, orderStatus }, who) => {
-    const found = ownOrders(who).filter(
-      order => (orderStatus ?? -1) === -1 || isSettled(order) === (orderStatus === 1),
-    )
+    const status = orderStatus ?? -1
+    const orders = ctx.db
+      .prepare(
+        `select id, number, snapshot, total, ${isSettled} settled from store_order
+           where account_id = ? and (? or ${isSettled} = ?) order by id desc limit ? offset ?`,
+      )
+      .all(
+        who.account,
+        Number(status === -1),
+        Number(status === 1),
+        sizeOf(pageSize),
+        rowsBefore(indexPage, pageSize, 0),
+      ) as OrderRow[]
     return {
       item: {
-        result: pageOf(found, indexPage, pageSize, 0).map(order => ({
+        result: orders.map(order => ({
           orderId: order.id,
           orderNumber: order.number,
           totalMoney: order.total,
-          orderSnapshot: order.snapshot,
-          payStatus: isSettled(order) ? 1 : 0,
+          orderSnapshot: snapshotOf(ctx, order.snapshot),
+          payStatus: order.settled,
         })),
       },
     }

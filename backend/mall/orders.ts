@@ -3,6 +3,7 @@ import * as asked from '@contract/mall'
 import type { OrderLine } from '@contract/mall'
 import { maskedNumber } from '../community/people'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
@@ -31,17 +32,20 @@ const orderRows = `select mall_order.*, deal.name deal_name, deal.kind deal_kind
 
 const UNKNOWN = '没有找到该订单'
 export const orderByNumber = (ctx: Context, sn: string): OrderRow =>
-  (ctx.db.prepare(`${orderRows} where sn = ?`).get(sn) as OrderRow | undefined) ?? refuse(UNKNOWN)
+  (prepared(ctx.db, `${orderRows} where sn = ?`).get(sn) as OrderRow | undefined) ?? refuse(UNKNOWN)
 
 export function ownOrder(ctx: Context, who: Who, sn: string) {
   const order = orderByNumber(ctx, sn)
   return order.account_id === who.account ? order : refuse(UNKNOWN)
 }
-/** Newest first. */
+/** What tells the state of each, newest first. */
 const ownOrders = (ctx: Context, who: Who) =>
   ctx.db
-    .prepare(`${orderRows} where account_id = ? order by mall_order.id desc`)
-    .all(who.account) as OrderRow[]
+    .prepare(
+      `select sn, made_at, paid_at, refund_at, received_at, commented_at from mall_order
+         where account_id = ? order by id desc`,
+    )
+    .all(who.account) as (OrderTimes & { sn: string })[]
 
 export const amountDue = ({ total, deduction }: OrderRow) => wholeCents(total - deduction)
 
@@ -93,8 +97,8 @@ export const orders: Service = (on, ctx) => {
     const { storeId, storeName, storeLogo } = store(ctx)
     return {
       data: {
-        obj: pageOf(found, page, size, 0).map(order => ({
-          ...shown(ctx, order),
+        obj: pageOf(found, page, size, 0).map(({ sn }) => ({
+          ...shown(ctx, orderByNumber(ctx, sn)),
           store: { storeName, storeLogo },
           storeId,
         })),

@@ -9,7 +9,6 @@ import {
   categoryNames,
   dealById,
   dealOfGoods,
-  dealOfProduct,
   dealStatus,
   endOfRound,
   firstPicture,
@@ -239,18 +238,21 @@ export const shelves: Service = (on, ctx) => {
     }
   })
 
-  on.read(asked.findActivity, ({ sns }) => ({
-    data: {
-      obj: sns.split(',').flatMap(wmsSku => {
-        const deal = wmsSku && dealOfProduct(ctx, wmsSku)
-        if (!deal || deal.ends_at <= ctx.now()) return []
-        const goods = { sn: deal.sku, name: deal.name, img: firstPicture(ctx, deal.pictures) }
-        return {
-          wmsSku,
-          ...(deal.kind === 'GROUPON' ? { groupon: goods } : { fullPresent: goods }),
-          productDetail: { price: deal.price, marketPrice: deal.market_price },
-        }
-      }),
-    },
-  }))
+  on.read(asked.findActivity, ({ sns }) => {
+    const deals = new Map(openDeals(ctx).map(deal => [deal.wms_sku, deal]))
+    return {
+      data: {
+        obj: sns.split(',').flatMap(wmsSku => {
+          const deal = deals.get(wmsSku)
+          if (!deal) return []
+          const goods = { sn: deal.sku, name: deal.name, img: firstPicture(ctx, deal.pictures) }
+          return {
+            wmsSku,
+            ...(deal.kind === 'GROUPON' ? { groupon: goods } : { fullPresent: goods }),
+            productDetail: { price: deal.price, marketPrice: deal.market_price },
+          }
+        }),
+      },
+    }
+  })
 }
