@@ -6,7 +6,7 @@ import { cityByCode, placeByCode } from '@contract/regions'
 import { farmOf } from '../account/farm'
 import type { Context } from '../core/context'
 import { localMoment } from '../core/dates'
-import { pageSize, rowsBefore } from '../core/paging'
+import { pageOf, pageSize, rowsBefore } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
@@ -45,7 +45,7 @@ function regionOf(place: string): Region {
   const { province = '', city = '', name = '' } = placeByCode(place) ?? {}
   return { provinceName: province, cityName: city, districtName: name }
 }
-const urlsOf = (ctx: Context, post: PostRow) =>
+const urlsOf = (ctx: Context, post: Pick<PostRow, 'pictures'>) =>
   (JSON.parse(post.pictures) as string[]).map(name => pictureAddress(ctx, name))
 
 const card = (ctx: Context, post: PostRow): BlogItem => ({
@@ -109,12 +109,14 @@ export function addPost(
   )
 }
 
-const received = `from remark join post on post.id = target_id join account on account.id = remark.account_id
-  where target = 'post' and post.account_id = @account and remark.account_id <> @account and gone = 0`
+// Comments are looked for by post: there are many of others.
+const received = `from post cross join remark on target = 'post' and target_id = post.id
+  where post.account_id = @account and remark.account_id <> @account and gone = 0`
 
 interface ReceivedRow {
-  id: number
   post: number
+  content: string
+  pictures: string
   text: string
   at: number
   name: string
@@ -124,36 +126,44 @@ interface ReceivedRow {
 
 /** Comments of others on one's own posts up to a moment: the latest `count`, whether seen or not. */
 function receivedComments(ctx: Context, who: Who, sent: Taken<typeof asked.getUnreadMessageList>) {
-  const total = Math.max(sent.count ?? 0, 0)
-  const rows = ctx.db
-    .prepare(
-      `select remark.id, post.id post, text, remark.at, name, mobile, head_img ${received} and remark.at <= @until
-       order by remark.id desc limit @total`,
+  const latest = ctx.db
+    .prepare<object, number>(
+      `select remark.id ${received} and remark.at <= @until order by remark.id desc limit @total`,
     )
-    .all({ account: who.account, until: sent.currentTime ?? ctx.now(), total }) as ReceivedRow[]
-  const size = pageSize(sent.size)
+    .pluck()
+    .all({
+      account: who.account,
+      until: sent.currentTime ?? ctx.now(),
+      total: Math.max(sent.count ?? 0, 0),
+    })
   if (!sent.page)
     ctx.db
       .prepare('update remark set seen = 1 where seen = 0 and id in (select value from json_each(?))')
-      .run(JSON.stringify(rows.map(({ id }) => id)))
-  const from = rowsBefore(sent.page, size, 0)
+      .run(JSON.stringify(latest))
+  const size = pageSize(sent.size)
+  const rows = ctx.db
+    .prepare(
+      `select post.id post, content, pictures, text, remark.at, name, mobile, head_img
+         from remark join post on post.id = target_id join account on account.id = remark.account_id
+         where remark.id in (select value from json_each(?)) order by remark.id desc`,
+    )
+    .all(JSON.stringify(pageOf(latest, sent.page, size, 0))) as ReceivedRow[]
+  const own = ctx.db.prepare('select name, mobile from account where id = ?').get(who.account)
+  const userName = shownName(own as { name: string; mobile: string })
   return {
-    messages: rows.slice(from, from + size).map((row): ReceivedComment => {
-      const post = mustPost(ctx, row.post)
-      return {
-        targetId: post.id,
-        replyIcon: shownPicture(ctx, row.head_img),
-        replyUserName: shownName(row),
-        replyTime: localMoment(row.at),
-        replyComment: row.text,
-        targetFirstPic: urlsOf(ctx, post)[0] ?? '',
-        userName: shownName(post),
-        targetSummury: post.content.slice(0, 50),
-      }
-    }),
+    messages: rows.map((row): ReceivedComment => ({
+      targetId: row.post,
+      replyIcon: shownPicture(ctx, row.head_img),
+      replyUserName: shownName(row),
+      replyTime: localMoment(row.at),
+      replyComment: row.text,
+      targetFirstPic: urlsOf(ctx, row)[0] ?? '',
+      userName,
+      targetSummury: row.content.slice(0, 50),
+    })),
     currentPage: sent.page ?? 0,
-    totalPage: Math.max(Math.ceil(rows.length / size) - 1, 0),
-    totalCount: rows.length,
+    totalPage: Math.max(Math.ceil(latest.length / size) - 1, 0),
+    totalCount: latest.length,
   }
 }
 
