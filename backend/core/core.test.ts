@@ -6,6 +6,7 @@ import { refuse } from './replies'
 import type { Service } from './server'
 import { openSession } from './sessions'
 import { testBackend } from './testing'
+import { inParts } from './turns'
 
 const echo = post(
   '/api/ep/echo',
@@ -106,6 +107,24 @@ it('an account that sends many requests at once lets the others in between, and 
   expect(order.indexOf(other.account)).toBeLessThan(3)
   expect(answers[100]).toEqual({ result: 0, msg: '同时提交的请求太多，请分几次提交' })
   expect(await busy.post('/api/ep/asked')).toMatchObject({ result: 1 })
+})
+
+it('long work lets the others in after each part, also when much of it is under way', async () => {
+  let order = ''
+  const work = (name: string) =>
+    inParts([1, 2, 3, 4], () => {
+      for (const from = performance.now(); performance.now() < from + 6;);
+      order += name
+    })
+  let isOver = false
+  void Promise.all(['a', 'b', 'c'].map(work)).then(() => (isOver = true))
+  while (!isOver) {
+    await new Promise(setImmediate)
+    order += '-'
+  }
+  expect(order.replaceAll('-', '')).toHaveLength(12)
+  // The first parts are done at once.
+  expect(order.slice(3)).not.toMatch(/[abc]{2}/)
 })
 
 it('books an entry once that is sent again after its answer got lost, and anew after a refusal', async () => {

@@ -40,3 +40,18 @@ export function lines() {
     }
   }
 }
+
+const MOST_MS = 5
+let latestPart = Promise.resolve()
+/** Long work on many things: the others' requests come in between, and so do the parts of other long work. */
+export async function inParts<Part, Done>(parts: readonly Part[], work: (part: Part) => Done) {
+  const done: Done[] = []
+  let from = performance.now()
+  for (const part of parts) {
+    done.push(work(part))
+    if (performance.now() - from < MOST_MS) continue
+    await (latestPart = latestPart.then(() => others()))
+    from = performance.now()
+  }
+  return done
+}

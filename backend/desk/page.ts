@@ -37,7 +37,8 @@ function diseases(ctx: Context) {
   const rows = ctx.db
     .prepare<[], DiseaseRow & { farm_name: string; channel: number | null }>(
       `select disease.*, farm.name farm_name, channel.id channel from disease join farm on farm.id = disease.farm
-         left join channel on disease_id = disease.id order by disease.id desc`,
+         left join channel on disease_id = disease.id
+         where closed_on is null or channel.id is not null order by disease.id desc`,
     )
     .all()
   const sick = new Map([...new Set(rows.map(row => row.farm))].map(farm => [farm, stillSick(ctx, farm)]))

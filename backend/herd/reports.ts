@@ -1,8 +1,10 @@
 import { getReport, type ReportMonthRow } from '@contract/home'
 import { Check, Stage } from '@contract/codes'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import type { Service } from '../core/server'
-import { nextStage } from '../model/events'
+import { inParts } from '../core/turns'
+import { nextStage, type Kind } from '../model/events'
 
 const MONTHS = 6
 const monthNumber = (day: string) => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1
@@ -19,19 +21,16 @@ const settled = `stage = ${Stage.Lactating} or stage > ${Stage.Empty}`
 const matings = `
   select substr(m.day, 1, 7) month, count(*) whole,
     sum(coalesce(${nextStage(settled, 'm.sow_id', 'm.id', Stage.Pregnant)}, 1)) part
-  from event m where m.farm = ? and m.kind = 'mating' and m.day >= ? and m.day < ? and m.void = 0
-  group by month order by month`
+  from event m where m.id in (select value from json_each(?)) group by month order by month`
 
 const lostPregnancies = `
   select substr(day, 1, 7) month, count(*) whole, 0 part from event
-  where farm = ? and kind = 'check' and day >= ? and day < ? and result <> ${Check.Pregnant} and void = 0
-  group by month order by month`
+  where id in (select value from json_each(?)) and result <> ${Check.Pregnant} group by month order by month`
 
 const births = `
   select substr(f.day, 1, 7) month, sum(l.normal) part, sum(l.normal + l.weak + l.dead + l.mummy) whole
   from event f join litter l on l.id = f.litter_id
-  where f.farm = ? and f.kind = 'farrow' and f.day >= ? and f.day < ? and f.void = 0
-  group by month order by month`
+  where f.id in (select value from json_each(?)) group by month order by month`
 
 interface Month {
   /** 2017-03 */
@@ -40,8 +39,9 @@ interface Month {
   part: number
 }
 type Figures = Omit<ReportMonthRow, 'month' | 'MonthWithYear'>
-const reports: Record<number, { query: string; figures: (month: Month) => Figures }> = {
+const reports: Record<number, { kind: Kind; query: string; figures: (month: Month) => Figures }> = {
   1: {
+    kind: 'mating',
     query: matings,
     figures: ({ whole, part }) => ({
       breed_times: whole,
@@ -49,8 +49,9 @@ const reports: Record<number, { query: string; figures: (month: Month) => Figure
       breed_succ_rate: perCent(part, whole),
     }),
   },
-  2: { query: lostPregnancies, figures: ({ whole }) => ({ break_preg_pig_num: whole }) },
+  2: { kind: 'check', query: lostPregnancies, figures: ({ whole }) => ({ break_preg_pig_num: whole }) },
   3: {
+    kind: 'farrow',
     query: births,
     figures: ({ whole, part }) => ({
       health_piglet_num: part,
@@ -60,15 +61,33 @@ const reports: Record<number, { query: string; figures: (month: Month) => Figure
   },
 }
 
-function report(ctx: Context, farm: number, type: number | null, page: number | null) {
+/** Events that are counted in one go. */
+const AT_ONCE = 2000
+
+async function report(ctx: Context, farm: number, type: number | null, page: number | null) {
   const last = monthNumber(ctx.today()) - (Math.max(Math.trunc(page ?? 1), 1) - 1) * MONTHS
   const first = last - MONTHS + 1
-  const { query, figures } = reports[type ?? 1] ?? reports[1]
-  const months = ctx.db.prepare(query).all(farm, firstDay(first), firstDay(last + 1)) as Month[]
+  const { kind, query, figures } = reports[type ?? 1] ?? reports[1]
+  const events = prepared(
+    ctx.db,
+    'select id from event where farm = ? and kind = ? and day >= ? and day < ? and void = 0 order by day',
+  )
+    .pluck()
+    .all(farm, kind, firstDay(first), firstDay(last + 1)) as number[]
+  const starts = Array.from({ length: Math.ceil(events.length / AT_ONCE) }, (_, part) => part * AT_ONCE)
+  const counted = await inParts(
+    starts,
+    start => prepared(ctx.db, query).all(JSON.stringify(events.slice(start, start + AT_ONCE))) as Month[],
+  )
+  const months = new Map<string, Month>()
+  for (const { month, whole, part } of counted.flat()) {
+    const before = months.get(month)
+    months.set(month, { month, whole: whole + (before?.whole ?? 0), part: part + (before?.part ?? 0) })
+  }
   return {
     MinMonth: firstDay(first),
     MaxMonth: firstDay(last),
-    repOfMonth: months.map(one => ({
+    repOfMonth: [...months.values()].map(one => ({
       month: Number(one.month.slice(5)),
       MonthWithYear: one.month,
       ...figures(one),
@@ -77,5 +96,5 @@ function report(ctx: Context, farm: number, type: number | null, page: number | 
 }
 
 export const reporting: Service = (on, ctx) => {
-  on.read(getReport, ({ type, pageId }, who) => ({ data: report(ctx, who.farm, type, pageId) }))
+  on.read(getReport, async ({ type, pageId }, who) => ({ data: await report(ctx, who.farm, type, pageId) }))
 }

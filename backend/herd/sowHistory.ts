@@ -1,14 +1,14 @@
+import type { Taken } from '@contract/action'
 import { stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import type { Context } from '../core/context'
-import { pageOf } from '../core/paging'
+import { prepared } from '../core/database'
+import { pageSize as sizeOf, rowsBefore } from '../core/paging'
 import type { Service } from '../core/server'
 import { lastStage } from '../model/events'
 import { litters, meanBirthWeight } from '../model/litters'
 
 interface Entry {
-  id: number
-  kind: string
   day: string
   stage: number | null
   /** The stage she was in before. */
@@ -17,40 +17,46 @@ interface Entry {
   litter_id: number | null
   operator: string
 }
+type Page = Pick<Taken<typeof asked.getSinglePigBreedRec>, 'pigId' | 'pageIndex' | 'pageSize'>
+
+// Her first entry begins a stage, but changes none.
+const changesStage = `e.stage is not null
+  and e.id > (select min(id) from event where sow_id = @sow and stage is not null and void = 0)`
 
 /** What happened to a sow since she last began as a gilt, newest first. */
-const entries = (ctx: Context, farm: number, sow: number | null) =>
-  ctx.db
-    .prepare(
-      `select e.id, e.kind, e.day, e.stage, e.text, e.litter_id, coalesce(nullif(a.name, ''), a.mobile, '') operator,
-         ${lastStage('stage', 'e.sow_id', 'e.id')} before
-       from event e join sow s on s.id = e.sow_id left join account a on a.id = e.account_id
-       where e.sow_id = ? and s.farm = ? and e.id > s.fresh_from and e.void = 0
-       order by e.day desc, e.id desc`,
-    )
-    .all(sow, farm) as Entry[]
+const entries = (ctx: Context, farm: number, { pigId, pageIndex, pageSize }: Page, which: string) =>
+  prepared(
+    ctx.db,
+    `select e.day, e.stage, e.text, e.litter_id, coalesce(nullif(a.name, ''), a.mobile, '') operator,
+       ${lastStage('stage', 'e.sow_id', 'e.id')} before
+     from (select e.* from event e join sow s on s.id = e.sow_id
+       where e.sow_id = @sow and s.farm = @farm and e.id > s.fresh_from and e.void = 0 and ${which}
+       order by e.day desc, e.id desc limit @size offset @from) e
+     left join account a on a.id = e.account_id order by e.day desc, e.id desc`,
+  ).all({
+    sow: pigId,
+    farm,
+    size: sizeOf(pageSize),
+    from: rowsBefore(pageIndex, pageSize),
+  }) as Entry[]
 
 export const sowHistory: Service = (on, ctx) => {
-  const littersOf = (farm: number, pigId: number | null, kind: string) => {
-    const hers = litters(ctx, farm, { sow: pigId })
-    return entries(ctx, farm, pigId)
-      .filter(entry => entry.kind === kind)
-      .map(entry => ({ day: entry.day, litter: hers.find(({ id }) => id === entry.litter_id)! }))
+  function littersOf(farm: number, page: Page, kind: 'farrow' | 'wean') {
+    const hers = entries(ctx, farm, page, `e.kind = '${kind}'`)
+    const found = litters(ctx, farm, { ids: hers.map(entry => entry.litter_id!) })
+    const byId = new Map(found.map(litter => [litter.id, litter]))
+    return hers.map(({ day, litter_id }) => ({ day, litter: byId.get(litter_id!)! }))
   }
 
-  on.read(asked.getSinglePigBreedRec, ({ pigId, pageIndex, pageSize }, who) => ({
-    data: pageOf(
-      entries(ctx, who.farm, pigId).filter(entry => entry.kind === 'mating'),
-      pageIndex,
-      pageSize,
-    ).map(({ text, day, before }) => ({
+  on.read(asked.getSinglePigBreedRec, (page, who) => ({
+    data: entries(ctx, who.farm, page, "e.kind = 'mating'").map(({ text, day, before }) => ({
       malepigid: text ?? '',
       breedDate: day,
       statusBeforeBreed: stageName(before),
     })),
   }))
-  on.read(asked.getSinglePigBornRec, ({ pigId, pageIndex, pageSize }, who) => ({
-    data: pageOf(littersOf(who.farm, pigId, 'farrow'), pageIndex, pageSize).map(({ day, litter }) => ({
+  on.read(asked.getSinglePigBornRec, (page, who) => ({
+    data: littersOf(who.farm, page, 'farrow').map(({ day, litter }) => ({
       bornDate: day,
       normalNumber: litter.normal,
       weakNumber: litter.weak,
@@ -59,21 +65,16 @@ export const sowHistory: Service = (on, ctx) => {
       averageWeight: meanBirthWeight(litter),
     })),
   }))
-  on.read(asked.getSinglePigWeaningRec, ({ pigId, pageIndex, pageSize }, who) => ({
-    data: pageOf(littersOf(who.farm, pigId, 'wean'), pageIndex, pageSize).map(({ day, litter }) => ({
+  on.read(asked.getSinglePigWeaningRec, (page, who) => ({
+    data: littersOf(who.farm, page, 'wean').map(({ day, litter }) => ({
       weaningDate: day,
       count: litter.wean_qty,
       totalWeight: litter.wean_weight,
     })),
   }))
-  on.read(asked.getChangeMilestoneRec, ({ pigId, pageIndex, pageSize }, who) => ({
+  on.read(asked.getChangeMilestoneRec, (page, who) => ({
     data: {
-      result: pageOf(
-        // Her first entry begins a stage, but changes none.
-        entries(ctx, who.farm, pigId).filter(({ stage, before }) => stage !== null && before !== null),
-        pageIndex,
-        pageSize,
-      ).map(({ day, before, stage, operator }) => ({
+      result: entries(ctx, who.farm, page, changesStage).map(({ day, before, stage, operator }) => ({
         changeTime: `${day} 00:00:00`,
         from: stageName(before),
         to: stageName(stage),

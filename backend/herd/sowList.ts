@@ -10,6 +10,7 @@ import type { Service } from '../core/server'
 import { plainTag } from './checks'
 import { cycleDays, reminders, sowDuties, speaksOf } from '../model/duties'
 import { litters } from '../model/litters'
+import { deriveParts } from '../model/memory'
 import { everySow, healthOf, herd, sowCounts, sowNow, type SowNow } from '../model/sows'
 
 type Criteria = Omit<
@@ -169,7 +170,8 @@ function overdueLists(ctx: Context, farm: number) {
 }
 
 export const sowList: Service = (on, ctx) => {
-  on.read(asked.ListPig_v2, (input, who) => {
+  on.read(asked.ListPig_v2, async (input, who) => {
+    if (input.EarTag1) await deriveParts(ctx, who.farm, true)
     const found = selected(ctx, who.farm, input)
     return {
       data: cards(ctx, who.farm, pageOf(found, input.pageIndex, input.pageSize, 0)),

@@ -208,6 +208,12 @@ it('reports half a year of matings, lost pregnancies and births by month', async
     { month: 5, MonthWithYear: '2026-05', health_piglet_num: 2, child_num: 4, health_piglet_rate: 50 },
   ])
   expect(await report(1, 2)).toEqual({ MinMonth: '2025-07-01', MaxMonth: '2025-12-01', repOfMonth: [] })
+
+  // Of a large farm a month is counted in several parts.
+  farm.ctx.db.exec(`insert into event (farm, kind, day, at, sow_id, result)
+    with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000)
+    select farm, kind, day, at, sow_id, result from n, (select * from event where kind = 'check' and result = 2)`)
+  expect((await report(2)).repOfMonth).toMatchObject([{ month: 2, break_preg_pig_num: 5002 }])
 })
 
 it('a preset house is for sows who still stand where the list showed them', async () => {

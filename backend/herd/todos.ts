@@ -24,10 +24,10 @@ import { healthOf } from '../model/sows'
 
 const circles = [Due.BreedAgain, Due.Farrow, Due.Wean, Due.House, Due.EndNursery, Due.Sell] as const
 
-function calendar(ctx: Context, farm: number) {
+async function calendar(ctx: Context, farm: number) {
   const today = ctx.today()
   const week = [0, 1, 2, 3, 4, 5, 6].map(offset => addDays(today, offset))
-  const immunisations = immuneTodoCounts(ctx, farm)
+  const immunisations = await immuneTodoCounts(ctx, farm)
   const days: Record<string, CalendarDay> = {}
   for (const [offset, day] of week.entries())
     days[day] = {
@@ -149,7 +149,7 @@ const waitingLitter = (litter: LitterNow, today: string): SubfieldRec => ({
 })
 
 export const todos: Service = (on, ctx) => {
-  on.read(asked.getTodoCalendar, (_input, who) => ({ data: calendar(ctx, who.farm) }))
+  on.read(asked.getTodoCalendar, async (_input, who) => ({ data: await calendar(ctx, who.farm) }))
   on.read(asked.getToDoItemDetail_v2, (input, who) => ({
     data: todoItems(ctx, who.farm, input.fixEventId, openDay(ctx, input.date)),
   }))

@@ -72,7 +72,7 @@ describe('litters', () => {
     litter('A3', '2026-05-29', 9) // today is the last of its ten days
     const { id: immuneId } = await planByAge(LITTERS, '7')
 
-    expect(counts()).toEqual([1, 0, 0, 0, 0, 0, 0])
+    expect(await counts()).toEqual([1, 0, 0, 0, 0, 0, 0])
     const [todo] = await todos()
     expect(todo).toMatchObject({
       immuneId,
@@ -167,7 +167,7 @@ describe('sows', () => {
     const old = sow('C1', Stage.Gilt, '2025-01-01')
     const left = sow('C2', Stage.Gilt, '2025-01-01')
     expect((await planYearly('2026-06-17')).specialDate).toBe('2026-06-17')
-    expect(counts()).toEqual([0, 0, 1, 0, 0, 0, 0])
+    expect(await counts()).toEqual([0, 0, 1, 0, 0, 0, 0])
     setDay('2026-06-18')
     sow('C3', Stage.Gilt, '2026-06-18')
     const [todo] = await todos()
@@ -178,7 +178,7 @@ describe('sows', () => {
       notExcept: { earTag: 'C1' },
       except: { earTag: 'C2', objCount: 1 },
     })
-    expect(counts()).toEqual([0, 0, 0, 0, 0, 0, 0])
+    expect(await counts()).toEqual([0, 0, 0, 0, 0, 0, 0])
     setDay('2027-06-17')
     expect(await todos()).toMatchObject([{ objCount: 3 }])
   })
@@ -249,7 +249,7 @@ describe('pigs in pens', () => {
     const columnId = addPen(ctx, who, { locId: houses(ctx, user.farm)[0].id, colName: '新' })
     const infants = [{ infantId: id, trfQty: 10 }]
     addBatchByInfant(ctx, who, { columnId, shownBatch: null, infants, date: ctx.today() })
-    expect(counts()).toEqual([0, 0, 0, 0, 0, 0, 0])
+    expect(await counts()).toEqual([0, 0, 0, 0, 0, 0, 0])
   })
 
   it('are counted by head, and keep what they were given when they get a pen of their own', async () => {

@@ -5,12 +5,13 @@ import { firstVaccines } from '../account/newfarm'
 import type { Context } from '../core/context'
 import { daysBetween } from '../core/dates'
 import type { Service } from '../core/server'
+import { inParts } from '../core/turns'
 import { cycleDays, sowDuties } from '../model/duties'
 import { litters, meanBirthWeight } from '../model/litters'
 import { healthOf, herd } from '../model/sows'
 import { addPlanItem, changePlan, plan, planItem, removePlanItem, stopPlanItem } from './plan'
 import { addUnplanned, confirmTodo, immuneRecord, immuneRecords, totalDose } from './shots'
-import { immuneTodos } from './todos'
+import { byDay, immuneTodos, running } from './todos'
 import { addVaccine, removeVaccine, vaccines } from './vaccines'
 
 /** Days from today; nothing is planned further ahead than ten years. */
@@ -68,29 +69,38 @@ export const immune: Service = (on, ctx) => {
     },
   }))
 
-  on.read(asked.getImmuneTodoList, ({ days }, who) => ({
-    data: {
-      obj: immuneTodos(ctx, who.farm, offsetOf(days)).map(({ item, day, until, heads, objects }) => ({
+  on.read(asked.getImmuneTodoList, async ({ days }, who) => {
+    // Each lists its animals, which may be the whole herd: they aren't kept.
+    const todos = await inParts(running(ctx, who.farm), item =>
+      immuneTodos(ctx, who.farm, offsetOf(days), [item]).map(({ objects, ...todo }) => ({
+        ...todo,
+        last: objects.reduce((latest, { day }) => (day > latest ? day : latest), todo.day),
+        litters: item.kind === PigKind.Piglet ? objects.length : 0,
+      })),
+    )
+    const cards = todos
+      .flat()
+      .sort(byDay)
+      .map(({ item, day, last, until, heads, litters }) => ({
         immuneId: item.id,
         immuneType: item.type,
         vaccineName: item.vaccine,
         immuneDate: day,
-        lastPlanDate: objects.reduce((latest, object) => (object.day > latest ? object.day : latest), day),
+        lastPlanDate: last,
         expireDate: until,
         objType: item.kind,
         objCount: heads,
-        objs: item.kind === PigKind.Piglet ? objects.length : 0,
+        objs: litters,
         dose: item.dose,
         totalDose: totalDose(item.dose, heads),
-      })),
-    },
-  }))
-  const dueIds = (farm: number, item: number | null, offset: number | null) =>
-    new Set(
-      immuneTodos(ctx, farm, offsetOf(offset))
-        .find(todo => todo.item.id === item)
-        ?.objects.map(object => object.id),
-    )
+      }))
+    return { data: { obj: cards } }
+  })
+  const dueIds = (farm: number, id: number | null, offset: number | null) => {
+    const item = running(ctx, farm).filter(one => one.id === id)
+    const [todo] = immuneTodos(ctx, farm, offsetOf(offset), item)
+    return new Set(todo?.objects.map(object => object.id))
+  }
   on.read(asked.getImmuneSows, ({ immuneId, days }, who) => {
     const due = dueIds(who.farm, immuneId, days)
     return { data: { obj: { objs: dueSows(ctx, who.farm, due) } } }

@@ -1,6 +1,7 @@
 import { BatchStage, PigKind, PlanType, Stage } from '@contract/codes'
 import type { Context } from '../core/context'
 import { addDays, daysBetween } from '../core/dates'
+import { inParts } from '../core/turns'
 import { batches, type BatchNow } from '../model/batches'
 import { litters, type LitterNow } from '../model/litters'
 import { herd, type SowNow } from '../model/sows'
@@ -132,8 +133,9 @@ function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last:
     const day = yearlyDay(item.month_day!, basis)
     if (day < first || day > last) return []
     // Who came later takes part from the next year on.
-    const there = [...sows.values()].filter(({ entered }) => entered <= day)
-    return there.map(({ id }) => ({ id, basis, day, heads: 1 }))
+    const there: DueObject[] = []
+    for (const { id, entered } of sows.values()) if (entered <= day) there.push({ id, basis, day, heads: 1 })
+    return there
   })
 }
 
@@ -192,10 +194,13 @@ export const openObjects = (ctx: Context, farm: number, item: PlanRow, first: st
 
 export const running = (ctx: Context, farm: number) => plan(ctx, farm).filter(item => !item.stopped)
 
+type When = Pick<Todo, 'day' | 'item'>
+export const byDay = (a: When, b: When) => (a.day < b.day ? -1 : a.day > b.day ? 1 : a.item.id - b.item.id)
+
 /** What is due `offset` days from now. Today's to-dos hold everything that is open since earlier days. */
-export function immuneTodos(ctx: Context, farm: number, offset: number): Todo[] {
+export function immuneTodos(ctx: Context, farm: number, offset: number, items = running(ctx, farm)): Todo[] {
   const last = addDays(ctx.today(), offset)
-  return running(ctx, farm)
+  return items
     .map(item => {
       const first = offset ? last : addDays(last, -item.valid_days)
       const objects = openObjects(ctx, farm, item, first, last)
@@ -204,17 +209,17 @@ export function immuneTodos(ctx: Context, farm: number, offset: number): Todo[] 
       return { item, day, until: addDays(day, item.valid_days), heads, objects }
     })
     .filter(todo => todo.objects.length)
-    .sort((a, b) => (a.day < b.day ? -1 : a.day > b.day ? 1 : a.item.id - b.item.id))
+    .sort(byDay)
 }
 
 /** The number of to-dos for each of the seven days of the calendar, today first. */
-export function immuneTodoCounts(ctx: Context, farm: number) {
+export async function immuneTodoCounts(ctx: Context, farm: number) {
   const today = ctx.today()
   const counts = [0, 0, 0, 0, 0, 0, 0]
-  for (const item of running(ctx, farm)) {
+  await inParts(running(ctx, farm), item => {
     const open = openObjects(ctx, farm, item, addDays(today, -item.valid_days), addDays(today, 6))
     const dueDays = [...new Set(open.map(object => object.day))]
     for (const offset of new Set(dueDays.map(day => Math.max(daysBetween(today, day), 0)))) counts[offset]++
-  }
+  })
   return counts
 }

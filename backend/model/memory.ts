@@ -97,12 +97,13 @@ function memoryOf(db: Database) {
 /** Rows that are derived in one go. */
 const AT_ONCE = 1000
 /** Each derives a part of its list; false when nothing large is left. */
-const parts: ((ctx: Context, farm: number) => boolean)[] = []
+const parts: ((ctx: Context, farm: number, every: boolean) => boolean)[] = []
 
-async function deriveParts(ctx: Context, farm: number) {
+/** With `every`, the lists that are seldom read too. */
+export async function deriveParts(ctx: Context, farm: number, every = false) {
   for (const part of parts)
     // Where memory is short, rows may be let go before the last ones are there.
-    for (let left = MOST_ROWS / AT_ONCE; left > 0 && part(ctx, farm); left--) await others()
+    for (let left = MOST_ROWS / AT_ONCE; left > 0 && part(ctx, farm, every); left--) await others()
 }
 
 /** Before a large herd is read, it is derived part by part, and the others' requests come in between. */
@@ -139,12 +140,12 @@ export function remembered<Row extends object>(
     return rows.sort(order)
   }
 
-  parts.push((ctx, farm) => {
+  parts.push((ctx, farm, every) => {
     const memory = memoryOf(ctx.db)
     if (!memory) return false
     let { rows, stale } = shelfOf(memory, farm, list)
     if (!rows) {
-      if (isSeldomRead) return false
+      if (isSeldomRead && !every) return false
       stale = new Set(
         prepared(ctx.db, `select id from ${owner} where farm = ?`).pluck().all(farm) as number[],
       )
