@@ -6,6 +6,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
 import { isEntry } from '@contract/entries'
 import { WrongValue, tooMany, type Read } from '@contract/fields'
+import { allowance } from './allowance'
 import type { Context } from './context'
 import { inOneStep } from './database'
 import { firstAnswer, once } from './repeats'
@@ -49,6 +50,7 @@ const MOST_AT_ONCE = 100
 /** How a service registers its requests: each function names who may send them. */
 export function actions(app: FastifyInstance, ctx: Context) {
   const underWay = new Map<number, number>()
+  const allowed = allowance(ctx)
   /** Before the body is read. */
   async function letIn(request: FastifyRequest, reply: FastifyReply) {
     const account = mustAccount(ctx, request)
@@ -105,7 +107,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     ownWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
-        return once(ctx, who, request.headers.requestnumber, () => handler(input(), who))
+        return once(ctx, who, request.headers.requestnumber, () => allowed(who, () => handler(input(), who)))
       }
       route(action, run, { changes: 'own' })
     },
@@ -114,7 +116,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     ownEdit<A extends Action>(action: A, handler: WriteHandler<A>) {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
-        return inOneStep(ctx.db, () => handler(input(), who))
+        return inOneStep(ctx.db, () => allowed(who, () => handler(input(), who)))
       }
       route(action, run, { changes: 'own' })
     },
@@ -125,7 +127,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const known = firstAnswer(ctx, who, request.headers.requestnumber)
         if (known !== undefined) return known
         const step = await handler(input(), who)
-        return once(ctx, who, request.headers.requestnumber, step)
+        return once(ctx, who, request.headers.requestnumber, () => allowed(who, step))
       }
       route(action, run, { changes: 'own' })
     },
@@ -134,7 +136,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     farmWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoChanges(request)
-        return once(ctx, who, request.headers.requestnumber, () => handler(input(), who))
+        return once(ctx, who, request.headers.requestnumber, () => allowed(who, () => handler(input(), who)))
       }
       route(action, run, { changes: 'farm' })
     },
@@ -146,7 +148,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     farmEdit<A extends Action>(action: A, handler: WriteHandler<A>) {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoChanges(request)
-        return inOneStep(ctx.db, () => handler(input(), who))
+        return inOneStep(ctx.db, () => allowed(who, () => handler(input(), who)))
       }
       route(action, run, { changes: 'farm' })
     },
@@ -156,7 +158,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
         if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
-        return inOneStep(ctx.db, () => handler(input(), who))
+        return inOneStep(ctx.db, () => allowed(who, () => handler(input(), who)))
       }
       route(action, run, isEntry(action.method, action.path) ? { changes: 'own' } : {})
     },

@@ -32,7 +32,12 @@ export function firstAnswer<Answer>(ctx: Context, who: Who, sent: unknown): Answ
 export function keepAnswer(ctx: Context, who: Who, sent: unknown, answer: unknown) {
   const number = numberOf(sent)
   if (!number) return
-  prepared(ctx.db, 'delete from answered where at <= ?').run(ctx.now() - KEPT_MS)
+  // After days without an entry there may be thousands: a few go with each that comes.
+  prepared(
+    ctx.db,
+    `delete from answered where (account_id, number) in
+       (select account_id, number from answered where at <= ? order by at limit 5)`,
+  ).run(ctx.now() - KEPT_MS)
   prepared(ctx.db, 'insert into answered (account_id, number, answer, at) values (?, ?, ?, ?)').run(
     who.account,
     number,

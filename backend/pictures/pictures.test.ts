@@ -79,7 +79,7 @@ it.each([
   expect(phone.ctx.db.prepare('select count(*) from picture').pluck().get()).toBe(0)
 })
 
-it('an account sends two forms at a time, and 200 MB a day', async () => {
+it('an account sends two forms at a time, and 200 MB or 2,000 pictures a day', async () => {
   const phone = farmWithPhone()
   const slow = [new PassThrough(), new PassThrough()]
   const answers = slow.map(form => phone.send(form))
@@ -88,11 +88,12 @@ it('an account sends two forms at a time, and 200 MB a day', async () => {
   expect((await Promise.all(answers)).map(({ result }) => result)).toEqual([1, 1])
 
   const who = { account: phone.account, farm: phone.farm, role: 'ORG_PG_ADMIN' } as const
-  const rest = Buffer.alloc(200 * 1024 * 1024 - 2 * png.length)
+  const rest = Buffer.alloc(200 * 1024 * 1024 - 2 * 100 * 1024)
   expect(() => checkRoom(phone.ctx, who, [rest])).not.toThrow()
   expect(() => checkRoom(phone.ctx, who, [rest, png])).toThrow('今天上传的图片太多，请明天再上传')
   phone.setDay('2026-06-17')
   expect(() => checkRoom(phone.ctx, who, [rest, png])).not.toThrow()
+  expect(() => checkRoom(phone.ctx, who, Array(2100).fill(png))).toThrow('今天上传的图片太多，请明天再上传')
 })
 
 it.each([

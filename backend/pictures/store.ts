@@ -31,14 +31,16 @@ const KINDS: [ending: string, mime: string, begins: (bytes: Buffer) => boolean][
 const pictureKind = (bytes: Buffer) => KINDS.find(([, , begins]) => begins(bytes))
 
 const MOST_BYTES_A_DAY = 200 * 1024 * 1024
+/** A smaller one counts as much, so that there are some 2,000 a day. */
+const LEAST_BYTES = 100 * 1024
 export function checkRoom(ctx: Context, who: Who, files: Buffer[]) {
   const lately = ctx.db
     .prepare<[number, number], number>(
-      'select total(length(bytes)) from picture where account_id = ? and at > ?',
+      `select total(max(length(bytes), ${LEAST_BYTES})) from picture where account_id = ? and at > ?`,
     )
     .pluck()
     .get(who.account, ctx.now() - 86_400_000)!
-  const coming = files.reduce((sum, bytes) => sum + bytes.length, 0)
+  const coming = files.reduce((sum, bytes) => sum + Math.max(bytes.length, LEAST_BYTES), 0)
   if (lately + coming > MOST_BYTES_A_DAY) refuse('今天上传的图片太多，请明天再上传')
 }
 
