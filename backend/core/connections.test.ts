@@ -5,14 +5,15 @@ import { expect, it, onTestFinished } from 'vitest'
 import { boundServer } from './connections'
 
 const REQUEST = 'GET / HTTP/1.1\r\nHost: farm\r\n\r\n'
+const LONG = 8 * 1024 * 1024
 
-async function farm() {
+async function farm(mostBytes?: number) {
   let answered = 0
-  const server = boundServer(async (_request, response) => {
+  const server = boundServer(async ({ url }, response) => {
     answered++
     await pause(5)
-    response.end('ok')
-  })
+    response.end(url === '/long' ? 'x'.repeat(LONG) : 'ok')
+  }, mostBytes)
   await once(server.listen(0, '127.0.0.1'), 'listening')
   onTestFinished(() => void server.close().closeAllConnections())
   const open = async (localAddress?: string) => {
@@ -51,4 +52,20 @@ it('one sender has 500 connections at most, and others still get through', async
   expect([await isAnswered('127.0.0.2'), await isAnswered('127.0.0.3')]).toEqual([false, true])
   first.destroy()
   await expect.poll(() => isAnswered('127.0.0.2')).toBe(true)
+})
+
+it('answers that nobody reads are given up before they fill the memory, the others stay', async () => {
+  const { open } = await farm(3.5 * LONG)
+  const isWhole = async (socket: Awaited<ReturnType<typeof open>>) => {
+    let length = 0
+    for await (const text of socket) if ((length += text.length) > LONG) return true
+    return false
+  }
+  const idle = await Promise.all(Array.from({ length: 8 }, () => open()))
+  for (const socket of idle) socket.write(REQUEST.replace('/', '/long'))
+  await pause(200)
+  const browser = await open()
+  browser.write(REQUEST)
+  expect(await once(browser, 'data')).toEqual([expect.stringContaining('200 OK')])
+  expect((await Promise.all(idle.map(isWhole))).filter(Boolean)).toHaveLength(3)
 })

@@ -79,7 +79,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     logger: false,
     // See `senderOf`.
     trustProxy: 'loopback',
-    serverFactory: boundServer,
+    serverFactory: answer => boundServer(answer),
     // Whoever has not logged in sends little.
     bodyLimit: 16_384,
     rewriteUrl: request => plainAddress(request.url),
