@@ -3,7 +3,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { addDays } from '../../backend/core/dates'
+import { openDatabase } from '../../backend/core/database'
 import { PASSWORD, System } from '../../tests/system'
 import { backToGilts, LONGEST, many, newPen, newSow } from './backend'
 import { OWNER, writeFarm } from './farm'
@@ -19,6 +21,20 @@ const wholeHerdIsSick = {
   symptomId: [101],
   symptomPath: [],
 }
+
+/** What one account leaves behind, and lists and figures are made of. */
+const LEFT = `
+create temp table n as with recursive n(i) as (select 1 union all select i + 1 from n where i < 20000) select i from n;
+insert into post (account_id, region, place, tag, content, pictures, at)
+  select account_id, region, region, 1060000, replace(hex(zeroblob(100)), '0', '猪'), '[]', i
+  from n, member join farm on farm.id = farm_id where i <= 1000 and role = 'ORG_PG_ADMIN';
+insert into remark (target, target_id, account_id, text, at)
+  select 'post', (select min(id) from post where account_id = 1), (select max(account_id) from member), '好', i from n;
+insert into plan_item (farm, vaccine_id, kind, type, month_day, dose, valid_days)
+  select 1, 1, 1, 2, strftime('%m-%d', '2025-01-01', i || ' days'), 1, 999 from n where i <= 190;
+insert into store_receiver (account_id, name, mobile, addr, province_id, city_id)
+  select account_id, '张三', '13900000001', '星沙', 430000, 430100 from member where farm_id = 1;
+`
 
 interface Load {
   path: string
@@ -134,6 +150,27 @@ const loads: Record<string, Load> = {
     times: 12,
     atOnce: 6,
   },
+  'the calendar of 20,000 sows with 190 immunisations a year': {
+    path: '/api/ep/getTodoCalendar.json',
+    times: 20,
+    atOnce: 10,
+  },
+  'orders of 900 times the same goods': {
+    path: '/api/store/OrderSave.json',
+    body: () => ({ receiverId: 1, receiverMemo: '', data: many(900, () => ({ goodsId: 1, qty: 1 })) }),
+    times: 100,
+    atOnce: 25,
+  },
+  'a list of them': {
+    path: '/api/store/ListOrder.json?indexPage=0&pageSize=1&orderStatus=-1',
+    times: 100,
+    atOnce: 50,
+  },
+  'comments received, 20,000 of them': {
+    path: '/api/bulletin/v1/get-unread-message-list?page=0&size=1000&count=20000&currentTime=',
+    times: 50,
+    atOnce: 25,
+  },
   'a house renamed': {
     path: '/api/pigrecord/editPigLocation.json',
     body: round => {
@@ -174,6 +211,31 @@ async function flood({ address }: System) {
   }
 }
 
+const LISTS = 95
+/** All of them at once, several times. */
+async function leaveUnread({ address }: System, token: string) {
+  const body = JSON.stringify({ page: 0, size: 1000 })
+  const request = [
+    'POST /api/bulletin/v1/get-blog-list HTTP/1.1',
+    'Host: farm',
+    `token: ${token}`,
+    'content-type: application/json',
+    `content-length: ${body.length}`,
+    '',
+    body,
+  ].join('\r\n')
+  for (let times = 0; times < 3; times++) {
+    const sockets = many(LISTS, () => connect(Number(new URL(address).port), '127.0.0.1'))
+    for (const socket of sockets)
+      socket
+        .on('error', () => {})
+        .pause()
+        .write(request)
+    await pause(3000)
+    for (const socket of sockets) socket.destroy()
+  }
+}
+
 async function slowest(ask: () => Promise<unknown>, load: Promise<unknown>) {
   let isOver = false
   const work = load.finally(() => (isOver = true))
@@ -191,6 +253,9 @@ export async function measureOthers(): Promise<Measured[]> {
   const folder = mkdtempSync(join(tmpdir(), 'farm-'))
   const file = join(folder, 'farm.db')
   writeFarm(file, SOWS, 2)
+  const db = openDatabase(file)
+  db.exec(LEFT)
+  db.close()
   const system = new System({ DATA_FILE: file, SAMPLE_FARM: 'off' })
   try {
     await system.start()
@@ -215,6 +280,7 @@ export async function measureOthers(): Promise<Measured[]> {
         load.othersLogIn && (() => system.login(NEIGHBOUR)),
       )
     await measure(`5000 requests at once whose answers nobody reads, ${CONNECTIONS} times`, flood(system))
+    await measure(`${LISTS} lists of 1000 posts that nobody reads`, leaveUnread(system, busy.token))
     return rows
   } finally {
     await system.end()
