@@ -1,5 +1,5 @@
 import type { Browser } from '@playwright/test'
-import { expect, Phone, test, type System } from './system'
+import { answerAtDesk, expect, Phone, test, type System } from './system'
 
 const OWNER = '13800000001'
 const OPERATOR = '13800000002'
@@ -130,14 +130,7 @@ test('a question to the adviser is answered at the desk, and the home shell coun
   await phone.leave('dialogueIntro')
   await phone.leave('dialogueDetails')
 
-  const desk = await phone.page.context().newPage()
-  await desk.goto(/http\S+\/desk\?key=\S+/.exec(system.output)![0])
-  const question = desk.locator('form:has([name=channel])')
-  await question.locator('textarea').fill('先补液，再联系兽医。')
-  await question.getByRole('button').click()
-  await desk.close()
-  await phone.page.bringToFront()
-
+  await answerAtDesk(phone, system, 'channel', '先补液，再联系兽医。')
   await phone.leave('dialogue')
   const badge = shell.getByRole('button', { name: '消息' }).getByText('1')
   await expect(badge).toBeVisible()

@@ -1,4 +1,4 @@
-import { expect, test, type Phone, type System } from './system'
+import { answerAtDesk, expect, test, type Phone } from './system'
 
 const records = 'QX_illnessRecord/content'
 const form = 'QX_illnessAdd/content'
@@ -18,17 +18,6 @@ async function pickSymptoms(phone: Phone, ...names: string[]) {
   await phone.on('QX_illnessSymptom').getByRole('button', { name: '保存' }).click()
 }
 const save = (phone: Phone) => phone.on(form).getByRole('button', { name: '保存' }).click()
-
-/** The person at the desk answers the latest record. */
-async function vetSays(phone: Phone, system: System, text: string) {
-  // In a window of its own: beside the phone's page it would put that to sleep.
-  const desk = await phone.page.context().browser()!.newPage()
-  await desk.goto(/desk: (\S+)/.exec(system.output)![1])
-  const answer = desk.locator('form[action="/desk/reply"]', { has: desk.locator('[name=disease]') }).last()
-  await answer.getByLabel('回复').fill(text)
-  await answer.getByRole('button').click()
-  await desk.close()
-}
 
 test('a sick sow: from the first picture, over the vet, to her recovery', async ({ phone, system }) => {
   await openRecords(phone)
@@ -68,7 +57,7 @@ test('a sick sow: from the first picture, over the vet, to her recovery', async 
 
   const record = phone.on(records).getByRole('button').filter({ hasText: '不吃料' })
   await expect(record).toContainText(/母猪：1头.*发热 腹泻/)
-  await vetSays(phone, system, '量体温，100% 隔离，每天早晚各一次，把数字记在栏门口的卡片上')
+  await answerAtDesk(phone, system, 'disease', '量体温，100% 隔离，每天早晚各一次，把数字记在栏门口的卡片上')
   await phone.leave('QX_illnessRecord')
   await phone.tab('首页')
   await phone.on('QX_index_main/QX_index_content').getByText('疾病记录').click()

@@ -247,6 +247,19 @@ export class Phone {
     )
 }
 
+/** The person at the desk answers the latest disease, or the latest message to the adviser. */
+export async function answerAtDesk(phone: Phone, system: System, to: 'disease' | 'channel', text: string) {
+  // In a window of its own: beside the phone's page it would put that to sleep.
+  const desk = await phone.page.context().browser()!.newPage()
+  await desk.goto(/desk: (\S+)/.exec(system.output)![1])
+  const answer = desk.locator('form[action="/desk/reply"]', { has: desk.locator(`[name=${to}]`) }).last()
+  await answer.getByLabel('回复').fill(text)
+  const answered = desk.waitForResponse('**/desk/reply')
+  await answer.getByRole('button').click()
+  await answered
+  await desk.close()
+}
+
 /** One system for the tests of a worker, and a phone for each test. */
 export const test = base.extend<{ phone: Phone }, { system: System; farm: string }>({
   /** A file that names one shares its systems with no other file. */
