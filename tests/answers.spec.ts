@@ -231,7 +231,11 @@ for (const seed of [2, 3])
     const next = chance(seed * 7919)
     await openSales(phone)
     const list = phone.on('QX_pig_LeaveList/content').locator('body')
-    const total = async () => Number(/本月出售:\s*(\d+)/.exec(await list.innerText())![1])
+    const monthly = /本月出售:\s*(\d+)/
+    const total = async () => {
+      await expect(list).toContainText(monthly)
+      return Number(monthly.exec(await list.innerText())![1])
+    }
     const before = await total()
     const sales = /addSaleRec/
     const all = /addSaleRec|getSaleRec|getDepartureSummary/
@@ -273,7 +277,8 @@ for (const seed of [2, 3])
           await answer('知道了')
           await answer(isFirst ? '另外一条' : '是同一条')
           isBooked ||= await answer('稍后')
-          if (!isBooked) await back.click({ timeout: 500 })
+          // A tap may count although it was given up.
+          if (!isBooked && (await back.count())) await back.click({ timeout: 500 })
         }).toPass()
         // Who wasn't told at once looks at the list until it is new.
         bad = sales
