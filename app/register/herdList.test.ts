@@ -147,6 +147,14 @@ it('collects overdue sows as to-dos, each once however often they are asked for'
     reload()
   }
   expect(read('event_msg')).toMatchObject({ pigfixeventId: '90', isAbnormal: true })
+
+  // A ticked one stays among them when a colleague has been faster.
+  ;(await request(3)).give(answer([sow(3), sow(4)]))
+  await shown('耳标:M3', '耳标:M4')
+  tap('.column')
+  phone.onOutdated.mock.lastCall![0]()
+  ;(await request(4)).give(answer([sow(4)]))
+  await vi.waitFor(() => expect(read('todoPiglsObj')).toMatchObject([{ pigId: 3 }, { pigId: 4 }]))
 })
 
 it('ticked sows go to the house that was chosen, and the list begins anew', async () => {

@@ -95,14 +95,18 @@ function refuseGone(ctx: Context, who: Who, item: PlanRow, from: string, to: str
   const there = idsOf(
     item.kind === PigKind.Sow ? herd(ctx, who.farm) : litters(ctx, who.farm, { live: true }),
   )
-  const fates = new Map<string, number[]>()
-  for (const id of ids) {
-    const fate = open.has(id) ? isOver : due.has(id) ? '已处理' : there.has(id) ? CANCELLED : '因离场已取消'
-    fates.set(fate, [...(fates.get(fate) ?? []), id])
-  }
-  const told = [...fates].map(([fate, some]) => `${tagsOf(ctx, who.farm, item.kind, some)}的免疫待办${fate}`)
+  const fateOf = (id: number) =>
+    open.has(id) ? isOver : due.has(id) ? '已处理' : there.has(id) ? CANCELLED : '因离场已取消'
+  const told = [...new Set(ids.map(fateOf))].map(fate => {
+    const some = ids.filter(id => fateOf(id) === fate)
+    return `${tagsOf(ctx, who.farm, item.kind, some)}的免疫待办${fate}`
+  })
   refuse([...told, '请核对后再提交'].join('；'), { present: ids.map(id => ({ id, heads: 0 })) })
 }
+
+/** A form that was opened earlier is too old to be sent. */
+const MOST_DAYS_OPEN = 30
+const latest = (one: string, other: string) => (one > other ? one : other)
 
 /** Done or given up: either way what was due is due no more. */
 export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
@@ -110,13 +114,15 @@ export function confirmTodo(ctx: Context, who: Who, sent: Confirmation) {
   if (!item) refuse(`该免疫待办${CANCELLED}`)
   const day = checkDay(ctx, sent.immuneDate)
   const today = ctx.today()
-  const planDay = isDay(sent.immunePlanDate.slice(0, 10)) ? sent.immunePlanDate.slice(0, 10) : today
+  const oldest = addDays(today, -item.valid_days - MOST_DAYS_OPEN)
+  const shownDay = sent.immunePlanDate.slice(0, 10)
+  const planDay = latest(isDay(shownDay) ? shownDay : today, oldest)
   const gaveUp = sent.operType === 1
   const areNamed = !gaveUp && (item.kind === PigKind.Sow || item.kind === PigKind.Piglet)
   // A form may be sent on a later day than that of the immunisation, which counts.
-  const valid = addDays(day, -item.valid_days)
-  const first = areNamed || planDay < valid ? valid : planDay
-  const last = !areNamed && isDay(sent.lastPlanDate) ? sent.lastPlanDate : planDay > today ? planDay : today
+  const valid = latest(addDays(day, -item.valid_days), oldest)
+  const first = areNamed ? valid : latest(planDay, valid)
+  const last = !areNamed && isDay(sent.lastPlanDate) ? sent.lastPlanDate : latest(planDay, today)
   const due = openObjects(ctx, who.farm, item, first, last)
 
   let objects: ShotObject[]
