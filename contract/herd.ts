@@ -78,8 +78,8 @@ export const changePigMilestone = post(
     pigId: IdsUpTo(100),
     milestoneId: Id,
     milestoneDate: Text,
-    /** Her stage as the form showed it, and her days in it: who is in another by now stays as she is. */
-    shown: List(Rec({ pigId: Id, milestoneId: Id, days: Num })),
+    /** The stage in which the form showed her, and since when: who is in another by now stays as she is. */
+    shown: List(Rec({ pigId: Id, milestoneId: Id, since: Text })),
   },
   /** `msg` tells what was taken back of the sows' records by it, and what stays. */
   gives<{ data: Skipped[] }>(),
@@ -179,6 +179,8 @@ export interface PigListItem {
   cycleName: string
   /** In her stage. */
   days: number
+  /** The day on which it began. */
+  since: string
   /** Her age in days. */
   bornDay: number | null
   /** The name of her house. */
@@ -288,6 +290,7 @@ export interface OverduePig {
   lastMilstoneName: string
   locationDec: string
   cycleDay: number
+  since: string
   msDate: number
   bornDay: number | null
   infantCurrentNumber: number | ''
@@ -434,8 +437,8 @@ export const eventProcess = post(
   gives<{
     /** The ids done, each followed by ",". A refusal names the one that somebody else has done before. */
     pigList: string
-    /** The stage that each sow is in by it, and her days in it. */
-    stages: { pigId: number; milestoneId: number; days: number }[]
+    /** The stage that each sow is in by it, and since when. */
+    stages: { pigId: number; milestoneId: number; since: string }[]
   }>(),
 )
 

@@ -71,6 +71,8 @@ export interface TodoPigRow {
   cycleName: string
   /** Days in the stage. */
   msDate: number
+  /** The day on which it began. */
+  since: string
   bornDay: number | null
   lastMilstoneId: number
   lastMilstoneName: string

@@ -8,6 +8,30 @@ async function openRecords(phone: Phone, name: string, window: string, form: str
   return { record: (tag: string) => list.locator('article').filter({ hasText: tag }), form: phone.on(form) }
 }
 
+/** From the home tab, for a day so long ago. */
+async function setStage(phone: Phone, tag: string, name: string, daysAgo: number) {
+  await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
+  await phone.on('search').getByRole('searchbox').fill(tag)
+  await phone.page.keyboard.press('Enter')
+  const herd = phone.on('QX_pig_search')
+  await expect(herd.getByText('1/1条')).toBeVisible()
+  await herd.getByText('全选').click()
+  await herd.getByRole('button', { name: '更多' }).click()
+  await phone.on('QX_pig_search/QX_ExtendFuncPop').getByText('调整繁育期').click()
+  const form = phone.on('QX_Pigmileage')
+  await form.getByText('阶段选择').click()
+  await phone.on('QX_Pigmileage/QX_generalPop').getByText(name).click()
+  await form.getByText(`${name}开始日期`).click()
+  const day = new Date(Date.now() - daysAgo * 86_400_000).toLocaleDateString('sv')
+  await phone.pickDay('QX_Pigmileage', day)
+  await form.getByRole('button', { name: '保存' }).click()
+}
+async function leaveHerd(phone: Phone) {
+  await expect(phone.page.locator('iframe[data-page="QX_Pigmileage"]')).toHaveCount(0)
+  await phone.leave('QX_pig_search')
+  await phone.leave('search')
+}
+
 test('three piglets go to another sow, and the others are weaned but for two that died', async ({
   phone,
   system,
@@ -132,27 +156,59 @@ test('a litter loses two piglets, is weaned from its list by mistake, and is wit
   await expect(litter).toContainText('当前头数:10头')
   await phone.leave('QX_infantList')
 
-  await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
-  await phone.on('search').getByRole('searchbox').fill('NEST-1')
-  await phone.page.keyboard.press('Enter')
-  await expect(phone.on('QX_pig_search').getByText('1/1条')).toBeVisible()
-  await phone.on('QX_pig_search').getByText('全选').click()
-  await phone.on('QX_pig_search').getByRole('button', { name: '更多' }).click()
-  await phone.on('QX_pig_search/QX_ExtendFuncPop').getByText('调整繁育期').click()
-  const stage = phone.on('QX_Pigmileage')
-  await stage.getByText('阶段选择').click()
-  await phone.on('QX_Pigmileage/QX_generalPop').getByText('哺乳').click()
-  await stage.getByText('哺乳开始日期').click()
-  // She has been with it since it was born.
-  await phone.pickDay('QX_Pigmileage', new Date(Date.now() - 86_400_000).toLocaleDateString('sv'))
-  await stage.getByRole('button', { name: '保存' }).click()
+  await setStage(phone, 'NEST-1', '哺乳', 1)
   await expect(phone.page.getByText(/NEST-1 已取消.*断奶10头/)).toBeVisible()
   await phone.press('知道了')
-  await expect(phone.page.locator('iframe[data-page="QX_Pigmileage"]')).toHaveCount(0)
-  await phone.leave('QX_pig_search')
-  await phone.leave('search')
+  await leaveHerd(phone)
   await piglets.click()
   await expect(litter).toContainText('当前头数:10头')
   await litters.getByRole('tab', { name: '转保育' }).click()
   await expect(litter).toHaveCount(0)
+})
+
+test('a weaned sow nurses the piglets of another one, and is weaned again', async ({ phone, system }) => {
+  await system.addSow('NURSE-1', 4, 24, 10)
+  await system.addSow('NURSE-2', 4, 9, 11)
+  await phone.signIn('13800000001')
+  const wean = async (heads: string) => {
+    await phone.tab('管理')
+    const weaning = await openRecords(phone, '断奶记录', 'QX_pig_WeaningList', 'QX_pig_WeaningAdd/content')
+    await phone.pickSow('QX_pig_WeaningAdd/content', 'NURSE-1')
+    await phone.pickHouse('QX_pig_WeaningAdd', '产房1舍')
+    await expect(weaning.form.getByLabel('断奶头数')).toHaveAttribute(
+      'placeholder',
+      `当前窝存活数量${heads}头`,
+    )
+    await weaning.form.getByLabel('断奶头数').fill(heads)
+    await weaning.form.getByLabel('断奶窝总重').fill('70')
+    await weaning.form.getByRole('button', { name: '保存' }).click()
+    await phone.press('稍后')
+    await expect(weaning.record('NURSE-1').first()).toContainText(`仔:${heads}`)
+    return weaning.record('NURSE-1')
+  }
+  await wean('10')
+  await phone.leave('QX_pig_WeaningList')
+
+  await phone.tab('首页')
+  await setStage(phone, 'NURSE-1', '哺乳', 0)
+  await expect(phone.page.getByText(/断奶10头仍保留.*请用寄养添加/)).toBeVisible()
+  await phone.press('知道了')
+  await leaveHerd(phone)
+
+  await phone.tab('管理')
+  const fostering = await openRecords(phone, '寄养记录', 'QX_pig_Boardlist', 'QX_pig_BoarAdd/content')
+  await phone.on('QX_pig_BoardWait').getByRole('tab', { name: '哺乳母猪' }).click()
+  const nursing = phone.on('QX_pig_BoardWait/content')
+  await nursing.getByPlaceholder('请输入猪耳标号').fill('NURSE-2')
+  await nursing.getByPlaceholder('请输入猪耳标号').press('Enter')
+  await nursing.locator('article').filter({ hasText: 'NURSE-2' }).getByText('选中').click()
+  await phone.pickSow('QX_pig_BoarAdd/content', 'NURSE-1', '目标母猪')
+  await fostering.form.getByLabel('寄养数量').fill('9')
+  await fostering.form.getByText('寄养原因').click()
+  await phone.on('QX_pig_BoarAdd/QX_generalPop').getByText('产仔过多').click()
+  await fostering.form.getByRole('button', { name: '保存' }).click()
+  await expect(fostering.record('NURSE-1')).toContainText('寄养数量:9头')
+  await phone.leave('QX_pig_Boardlist')
+
+  await expect(await wean('9')).toHaveCount(2)
 })

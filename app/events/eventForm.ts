@@ -27,9 +27,9 @@ export interface Opener {
   sourceObj: ''
   /** The function that lets it load again. */
   reFreshFunc: string
-  /** Her stage as the list showed it, her days in it, and the name of her house. */
+  /** Her stage as the list showed it and since when, and the name of her house. */
   data: {
-    postData: { pigId: number; earTag1: string; milestoneId: number; days: number; buildingMsg: string }[]
+    postData: { pigId: number; earTag1: string; milestoneId: number; since: string; buildingMsg: string }[]
   }
 }
 export const opener = () => read('communitDatatWnd')

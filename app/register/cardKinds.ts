@@ -8,7 +8,7 @@ export type ShownSow = Pick<
   PigListItem,
   'pigId' | 'earTag1' | 'milestoneId' | 'milestoneName' | 'days' | 'bornDay' | 'buildingMsg'
 > &
-  Partial<Pick<PigListItem, 'statusId' | 'statusName' | 'nextEvent' | 'rmdList'>>
+  Partial<Pick<PigListItem, 'since' | 'statusId' | 'statusName' | 'nextEvent' | 'rmdList'>>
 
 export interface CardKind {
   /** The part that ticks the sow; the rest opens or picks her. */

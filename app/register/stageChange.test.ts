@@ -31,7 +31,7 @@ const sows = (count: number) =>
   Array.from({ length: count }, (_, index) => ({
     pigId: index + 1,
     earTag1: `A${index + 1}`,
-    pigObj: { milestoneId: 4, days: 9 },
+    pigObj: { milestoneId: 4, since: '2026-06-06' },
   }))
 const listed = () =>
   [...document.querySelectorAll('li')].map(line => line.textContent.replace(/\s+/g, ' ').trim())

@@ -8,9 +8,9 @@ import { chosenSows } from './picker'
 export interface Listed {
   pigId: string | number
   earTag1: string
-  /** Her stage as the list showed it, and her days in it. */
+  /** Her stage as the list showed it, and since when. */
   milestoneId: number
-  days: number
+  since: string
 }
 interface Asked {
   sows: Listed[]
@@ -51,16 +51,15 @@ function fromGestation(): Asked {
 
 /** Ticked sows go before those of a to-do: the herd list keeps its overdue ones as to-dos as well. */
 export function askedFor(): Asked {
-  const ticked = chosenSows().map(({ pigObj: { milestoneId, days }, ...sow }) => ({
+  const ticked = chosenSows().map(({ pigObj: { milestoneId, since = '' }, ...sow }) => ({
     ...sow,
     milestoneId,
-    days,
+    since,
   }))
   if (ticked.length) return fromHerd(ticked)
   const toDo = (read<TodoPigRow[]>('todoPiglsObj') ?? []).map(sow => ({
     ...sow,
     milestoneId: sow.lastMilstoneId,
-    days: sow.msDate,
   }))
   return toDo.length ? fromToDo(toDo) : fromGestation()
 }

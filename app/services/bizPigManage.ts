@@ -75,18 +75,18 @@ export class bizPigManage {
     success: Success<typeof updatePigprofile>,
     failure: Failure,
   ) => this.register.exComm.Post({ action: 'updatePigprofile.json', reqData }, success, failure)
-  /** `sows`: each with the stage that the form has shown of her, and her days in it. */
+  /** `sows`: each with the stage in which the form has shown her, and since when. */
   changeMileStone = this.register.post(
     'changePigMilestone',
     (
-      sows: { pigId: Value; milestoneId: number; days: number }[],
+      sows: { pigId: Value; milestoneId: number; since: string }[],
       milestoneId: Value,
       milestoneDate: string,
     ) => ({
       pigId: sows.map(({ pigId }) => pigId).join(),
       milestoneId,
       milestoneDate,
-      shown: sows.map(({ pigId, milestoneId, days }) => ({ pigId, milestoneId, days })),
+      shown: sows.map(({ pigId, milestoneId, since }) => ({ pigId, milestoneId, since })),
     }),
   )
 

@@ -13,6 +13,7 @@ const row: TodoPigRow = {
   locationDesc: '产房1舍',
   cycleName: '妊娠',
   msDate: 110,
+  since: '2017-01-09',
   bornDay: 400,
   lastMilstoneId: 3,
   lastMilstoneName: '妊娠',

@@ -198,6 +198,12 @@ CREATE INDEX mall_order_paid ON mall_order (paid_at) WHERE paid_at IS NOT NULL A
 CREATE INDEX remark_unseen ON remark (target, target_id, account_id) WHERE seen = 0;
 `
 
+/** The birth of the piglets that a nurse sow was given. */
+const nurses = `
+ALTER TABLE litter ADD COLUMN born_id INTEGER REFERENCES event;
+CREATE INDEX litter_born ON litter (born_id) WHERE born_id IS NOT NULL;
+`
+
 export const steps = [
   accounts + herd + health + services + shops,
   'CREATE INDEX sms_sent ON sms (sent_at);',
@@ -206,4 +212,5 @@ export const steps = [
   limits,
   'DROP INDEX sow_tag; CREATE INDEX sow_tag ON sow (farm, tag COLLATE NOCASE);',
   storeOrders + longLists,
+  nurses,
 ]

@@ -1,4 +1,4 @@
-import { PigKind, Stage, dictionaries, inHerd } from '@contract/codes'
+import { PigKind, Stage, dictionaries, inHerd, stageName } from '@contract/codes'
 import type { Present, Skipped } from '@contract/herd'
 import { limits } from '@contract/limits'
 import type { Context } from '../core/context'
@@ -185,17 +185,19 @@ export function refuseChanged(
   refuse(tags ? `${tags}${(kindWords[kind] ?? penWords).changed}，请核对后再保存` : unknown, { present })
 }
 
-/** So no piglet is ever left without a record. */
-export function mayLeave(ctx: Context, sow: SowNow) {
+/** So no piglet is ever left without a record. `isMistake`: others of that litter are elsewhere by now. */
+export function mayLeave(ctx: Context, sow: SowNow, isMistake = false) {
   if (
-    sow.stage === Stage.Lactating &&
-    litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length
-  ) {
-    const before = stageBefore(ctx, sow.basis)
-    const mistaken =
-      before?.stage === Stage.Pregnant ? `将阶段调整为妊娠，日期选为${before.day}` : '先将活仔改为死胎'
-    refuse(`还有哺乳仔猪，请先寄养或断奶，产仔录错的请${mistaken}`)
-  }
+    sow.stage !== Stage.Lactating ||
+    !litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length
+  )
+    return
+  if (isMistake) refuse('有仔猪已在别处，不能取消产仔，其余的请先寄养或断奶')
+  const before = stageBefore(ctx, sow.basis)
+  const [stage, day] = before
+    ? [stageName(before.stage), `选为${before.day}`]
+    : ['正确的阶段', `选在${sow.since}之前`]
+  refuse(`还有哺乳仔猪，请先寄养或断奶，录错的请将阶段调整为${stage}，日期${day}`)
 }
 
 /** Does the work for each sow that allows it, and tells why the others stay as they are. */

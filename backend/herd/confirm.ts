@@ -3,7 +3,7 @@ import { Due, Heat, inHerd, Overdue, Stage, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
-import { addDays, daysBetween } from '../core/dates'
+import { addDays } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
@@ -107,7 +107,7 @@ export function confirmTodos(
         const wasMoved = input.shownIn !== null && input.shownIn !== (sow.house_id ?? 0)
         confirm(ctx, who, sow, kind, day, wasMoved ? { ...sent, locationId: null } : sent)
         const { stage, since } = sowNow(ctx, who.farm, sow.id)!
-        stages.push({ pigId: sow.id, milestoneId: stage, days: daysBetween(since, ctx.today()) })
+        stages.push({ pigId: sow.id, milestoneId: stage, since })
       })
     }
   }

@@ -19,10 +19,10 @@ import {
   reason,
   whole,
 } from './checks'
-import { dayAmong, moveStage } from '../model/corrections'
+import { lastFostered, moveStage } from '../model/corrections'
 import { addEvent, type NewEvent } from '../model/events'
 import { litters, type Births } from '../model/litters'
-import { mustSow, stageBefore, type SowNow } from '../model/sows'
+import { mustSow, type SowNow } from '../model/sows'
 
 export const noPiglets: Births = {
   normal: 0,
@@ -38,13 +38,13 @@ export const noPiglets: Births = {
 /** The weight of a litter of which only the mean is known. */
 export const inAll = (mean: number, piglets: number) => Number((mean * piglets).toFixed(2))
 
-/** A litter and the farrowing that it comes from, or the event since which she nurses others'; gives the litter's id. */
+/** A litter and the farrowing that it comes from, or the day since which a sow nurses others'; gives the litter's id. */
 export function addLitter(
   ctx: Context,
   who: Who,
   sow: Pick<SowNow, 'id' | 'tag'>,
   born: Births,
-  farrowing: Pick<NewEvent, 'day' | 'stage' | 'house_id' | 'at'> | number,
+  began: Pick<NewEvent, 'day' | 'stage' | 'house_id' | 'at'> & { kind?: 'nurse' },
 ) {
   // A tag may have been another sow's before, whose piglets are still there.
   const earlier = prepared(
@@ -60,13 +60,12 @@ export function addLitter(
        values (@farm, @sow, @code, @normal, @weak, @dead, @mummy, @difficult, @weights, @weight, @wait)`,
   ).run({ farm: who.farm, sow: sow.id, code: `${sow.tag}-${earlier + 1}`, ...born })
   const litter_id = Number(lastInsertRowid)
-  const event =
-    typeof farrowing === 'number'
-      ? farrowing
-      : addEvent(ctx, who, { kind: 'farrow', sow_id: sow.id, litter_id, ...farrowing })
+  const event = addEvent(ctx, who, { kind: 'farrow', sow_id: sow.id, litter_id, ...began })
   prepared(ctx.db, 'update litter set farrow_id = ? where id = ?').run(event, litter_id)
   return litter_id
 }
+
+const OTHERS_PIGLETS = '该母猪断奶后只带寄养的仔猪，若又产仔，请先将阶段调整为妊娠'
 
 type BirthForm = Omit<Taken<typeof asked.addPigBorn>, 'unitId'>
 
@@ -99,7 +98,7 @@ function checkBirths(input: BirthForm): Births {
 export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const [litter] = litters(ctx, who.farm, { sow: sow.id, suckling: true })
-  if (litter) refuse(`该母猪已有${litter.born_on}的产仔记录`)
+  if (litter) refuse(litter.nurse ? OTHERS_PIGLETS : `该母猪已有${litter.born_on}的产仔记录`)
   // She may have come into the register, or into this stage, without a record of her litter.
   const isLate = sow.stage === Stage.Lactating
   if (sow.stage !== Stage.Pregnant && !isLate) refuse(NOT_PREGNANT)
@@ -113,6 +112,7 @@ export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
 function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePigBirthData>) {
   const litter = litters(ctx, who.farm, { id: input.nestId })[0] ?? refuse('没有找到该窝记录')
   if (!litter.suckling) refuse('该窝已断奶，不能修改')
+  if (litter.nurse) refuse(OTHERS_PIGLETS)
   const piglets = `该窝已改为健仔${litter.normal}头、弱仔${litter.weak}头、共重${litter.weight}公斤`
   const form = corrected(
     input,
@@ -158,37 +158,32 @@ function mustNurse(ctx: Context, farm: number, id: number | null) {
   return sow.stage === Stage.Lactating ? sow : refuse('该母猪不在哺乳期')
 }
 
-/** She was weaned, and set back to nursing: until she is given some she has no piglets. */
-const nursesAgain = (ctx: Context, sow: SowNow) =>
-  stageBefore(ctx, sow.basis)?.stage === Stage.Weaned && litters(ctx, sow.farm, { sow: sow.id }).length > 0
-
 export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addBoardRec>, 'unitId'>) {
   if (!input.fromPigId || !input.toPigId || input.fromPigId === input.toPigId) refuse('请选择两头不同的母猪')
   const sows = [input.fromPigId, input.toPigId].map(id =>
     namedSow(ctx, who.farm, id, () => mustNurse(ctx, who.farm, id)),
   )
-  const [giver, taker] = sows.map(sow => {
-    const hers = litters(ctx, who.farm, { sow: sow.id, suckling: true })
-    const begins = !hers.length && sow.id === input.toPigId && nursesAgain(ctx, sow)
-    const [litter] = begins
-      ? litters(ctx, who.farm, { id: addLitter(ctx, who, sow, noPiglets, sow.basis) })
-      : hers
-    return litter ?? refuse(`母猪${sow.tag}没有哺乳窝记录`)
-  })
+  const [giver, taker] = sows.map(
+    sow =>
+      litters(ctx, who.farm, { sow: sow.id, suckling: true })[0] ?? refuse(`母猪${sow.tag}没有哺乳窝记录`),
+  )
   const qty = whole(input.boardQty, 1, 999)
   if (qty > giver.live) refuse(`寄出头数大于当前存活数，${giver.tag}现有${giver.live}头`)
   const [day] = sows.map(sow => checkDay(ctx, input.boardDate, sow.since))
   const text = input.reason
   addEvent(ctx, who, { kind: 'foster', day, litter_id: giver.id, to_id: taker.id, qty, text })
   ctx.db.prepare('update litter set wait = 0 where id = ?').run(giver.id)
+  if (taker.nurse && !taker.live)
+    ctx.db
+      .prepare('update litter set born_id = ? where id = ?')
+      .run(giver.born_id ?? giver.farrow_id, taker.id)
 }
 
 export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addWeaningRec>, 'unitId'>) {
   const sow = mustNurse(ctx, who.farm, input.pigId)
   const litter = litters(ctx, who.farm, { sow: sow.id, suckling: true })[0]
   const day = checkDay(ctx, input.weaningDate)
-  const together = dayAmong(ctx, 'max', litter?.id, ['farrow', 'foster'])
-  const earliest = together && together > sow.since ? together : sow.since
+  const earliest = [sow.since, lastFostered(ctx, litter?.id)].sort()[1]
   if (day < earliest) refuse(`断奶日期不能早于${earliest}`)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
   // With fostered piglets a litter may be larger than any that is born.
@@ -199,12 +194,15 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
   const weight = kilos(input.totalWeight)
   const bornWeight = kilos(input.bornAvgWeight ?? 0)
 
-  if (litter && weaned + died + sold !== litter.live) refuse(`该窝现有${litter.live}头，请重新填写断奶头数`)
+  if (litter && weaned + died + sold !== litter.live)
+    refuse(
+      litter.nurse && !litter.live
+        ? '她带的仔猪请先用寄养添加'
+        : `该窝现有${litter.live}头，请重新填写断奶头数`,
+    )
   const cause = died ? reason(input.deathReasonId, ReasonsFor.Death) : null
 
   const all = weaned + died + sold
-  const again = !litter && nursesAgain(ctx, sow)
-  if (again && all) refuse('请先添加寄养或产仔记录')
   const at = ctx.now()
   const litter_id =
     litter?.id ??
@@ -213,7 +211,7 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
       who,
       sow,
       { ...noPiglets, normal: all, weight: inAll(bornWeight, all) },
-      again ? sow.basis : { day: sow.since, at },
+      { day: sow.since, at },
     )
   const piglets = { day, at, litter_id, pig_kind: PigKind.Piglet }
   if (died) addEvent(ctx, who, { kind: 'death', ...piglets, qty: died, reason: cause })

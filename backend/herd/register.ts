@@ -5,7 +5,7 @@ import { limits } from '@contract/limits'
 import { reader } from '../core/actions'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
-import { addDays, daysBetween } from '../core/dates'
+import { addDays } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
@@ -24,10 +24,10 @@ import {
 } from './checks'
 import { takeEach } from './firstPigs'
 import { houses } from './houses'
-import { forgetPast, justLeft, leftStage, moveStage, takeBack } from '../model/corrections'
+import { describe, forgetPast, mistakenBy, moveStage, pastSince, undo, whatStays } from '../model/corrections'
 import { addEvent } from '../model/events'
 import type { Births } from '../model/litters'
-import { herd, mustSow, type SowNow } from '../model/sows'
+import { herd, mustSow, sowNow, type SowNow } from '../model/sows'
 import { addLitter, inAll, noPiglets } from './piglets'
 
 const MOST_PARITIES = 30
@@ -198,14 +198,14 @@ function changeTags(ctx: Context, who: Who, input: Taken<typeof asked.adjustEarT
 function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePigMilestone>) {
   const stage = stageChoices.includes(input.milestoneId!) ? input.milestoneId! : refuse('请选择阶段')
   const day = checkDay(ctx, input.milestoneDate)
+  const shown = new Map(
+    input.shown.map(({ pigId, milestoneId, since }) => [pigId, `${milestoneId} ${since}`]),
+  )
   const told: string[] = []
   const data = eachSow(ctx, who, input.pigId, sow => {
     if (sow.stage === stage && sow.since === day) return
-    const isShown = input.shown.some(
-      ({ pigId, milestoneId, days }) =>
-        pigId === sow.id && milestoneId === sow.stage && days === daysBetween(sow.since, ctx.today()),
-    )
-    if (!isShown) refuse(`该母猪现为${stageName(sow.stage)}（${sow.since}起），请重新选择`)
+    if (shown.get(sow.id) !== `${sow.stage} ${sow.since}`)
+      refuse(`该母猪现为${stageName(sow.stage)}（${sow.since}起），请重新选择`)
     const words = stage === Stage.Gilt ? startAgain(ctx, who, sow, day) : putRight(ctx, who, sow, stage, day)
     if (words) told.push(`${sow.tag} ${words}`)
   })
@@ -213,37 +213,45 @@ function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePig
 }
 
 /**
- * The day decides. Was she in that stage then, by the diary, she has never left it: what says so was a mistake, and is
- * taken back. Otherwise the stage begins on that day, and all records stay.
+ * The day decides. Was she in that stage then, she never left it, and what says so is undone. Is she in it now, its day
+ * is put right. Otherwise it begins on that day, and all records stay.
  */
 function putRight(ctx: Context, who: Who, sow: SowNow, stage: number, day: string) {
-  const mistake = leftStage(ctx, sow, stage, day)
-  const undone = mistake ? takeBack(ctx, sow, mistake.id) : null
-  if (undone !== null) return undone
-  if (sow.stage === stage) {
+  const mistake = mistakenBy(ctx, sow, stage, day)
+  if (!mistake && sow.stage === stage) {
     moveStage(ctx, sow, day)
     return `${sow.since}已改为${day}`
   }
-  if (stage !== Stage.Lactating) mayLeave(ctx, sow)
-  // A mated sow is often found empty. Any other stage seldom begins anew: he may have picked today for want of a day.
-  const left = isEmptyStage(stage) ? null : justLeft(ctx, sow, stage)
-  begin(ctx, who, sow, stage, day)
-  if (mistake)
-    return `断奶仔猪已转栏，断奶记录保留${stage === Stage.Lactating ? '，她现在带的仔猪请用寄养添加' : ''}`
-  return left?.by ? `${left.by}仍保留，录错的请将日期选为${left.since}` : ''
+  const past = mistake ? pastSince(ctx, sow, mistake) : null
+  if ((!past || past.staying) && stage !== Stage.Lactating) mayLeave(ctx, sow, past !== null)
+  const stays = past ? [] : whatStays(ctx, sow, stage)
+  const undone = past && undo(ctx, past.entries)
+  const now = sowNow(ctx, sow.farm, sow.id)?.stage
+  const nurses = stage === Stage.Lactating && now === Stage.Weaned
+  // Her house may have come from an event that counts no more.
+  const began = { day, stage, house_id: sow.house_id }
+  if (nurses) addLitter(ctx, who, sow, noPiglets, { kind: 'nurse', ...began })
+  else if (now !== stage) addEvent(ctx, who, { kind: 'stage', sow_id: sow.id, ...began })
+
+  const words = undone ? [`已取消${undone}`] : stays
+  if (past?.staying) words.push(`${describe(ctx, mistake!)}仍保留，因为仔猪已在别处`)
+  if (nurses) words.push('现在带的仔猪请用寄养添加')
+  return words.join('。')
 }
 
-/** Her house may have come from an event that counts no more. */
-const begin = (ctx: Context, who: Who, { id, house_id }: SowNow, stage: number, day: string) =>
-  addEvent(ctx, who, { kind: 'stage', day, sow_id: id, stage, house_id })
-
 function startAgain(ctx: Context, who: Who, sow: SowNow, day: string) {
+  if (sow.stage === Stage.Gilt) {
+    moveStage(ctx, sow, day)
+    ctx.db.prepare('update sow set born_on = ? where id = ?').run(day, sow.id)
+    return
+  }
   mayLeave(ctx, sow)
-  const event = begin(ctx, who, sow, Stage.Gilt, day)
+  forgetPast(ctx, sow)
+  const began = { day, stage: Stage.Gilt, house_id: sow.house_id }
+  const event = addEvent(ctx, who, { kind: 'stage', sow_id: sow.id, ...began })
   ctx.db
     .prepare('update sow set born_on = ?, fresh_from = ?, parity0 = 0, returns0 = 0 where id = ?')
     .run(day, event, sow.id)
-  forgetPast(ctx, sow, event)
 }
 
 export function moveSows(ctx: Context, who: Who, input: Taken<typeof asked.changeLocation>) {

@@ -76,6 +76,7 @@ function cards(ctx: Context, farm: number, sows: readonly SowNow[]): PigListItem
       cycleId: sow.stage,
       cycleName: `${stageName(sow.stage)}期`,
       days: daysBetween(sow.since, today),
+      since: sow.since,
       bornDay: sow.born_on ? daysBetween(sow.born_on, today) : null,
       buildingMsg: sow.house_name,
       statusId: healthOf(sow),
@@ -105,8 +106,7 @@ function cards(ctx: Context, farm: number, sows: readonly SowNow[]): PigListItem
 function detail(ctx: Context, farm: number, id: number | null): PigDetail {
   const sow = sowNow(ctx, farm, id) ?? refuse('没有找到该母猪')
   const births = litters(ctx, farm, { sow: sow.id })
-    // One that she only fostered has no birth.
-    .filter(one => one.farrow_id > sow.fresh_from && one.normal + one.weak + one.dead + one.mummy > 0)
+    .filter(litter => litter.farrow_id > sow.fresh_from && !litter.nurse)
     .sort((a, b) => (a.born_on < b.born_on ? 1 : a.born_on > b.born_on ? -1 : b.id - a.id))
     .map(litter => litter.normal + litter.weak)
   const [currentBirths, lastBirths] = births
@@ -190,6 +190,7 @@ export const sowList: Service = (on, ctx) => {
       lastMilstoneName: card.milestoneName,
       locationDec: card.buildingMsg,
       cycleDay: card.days,
+      since: card.since,
       msDate: card.days,
       bornDay: card.bornDay,
       infantCurrentNumber: card.nestInfo?.infantCurrentNumber ?? ('' as const),

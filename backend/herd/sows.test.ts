@@ -51,7 +51,7 @@ function sowFarm(today = TODAY) {
     litters: async (more: object = {}) =>
       (await ep('getPigBornDetail_v2', { ...month, ...more })).data.result as NestRecord[],
     async does(action: string, body: object) {
-      back.wait(1)
+      back.wait(1000)
       expect(await ep(action, body)).toMatchObject({ result: 1 })
     },
     async toPen(infantId: number, trfQty: number, date: string) {
@@ -63,8 +63,8 @@ function sowFarm(today = TODAY) {
     },
     // Corrections, on forms that show what there is.
     async setStage(pigId: number, milestoneId: number, milestoneDate: string, headers = {}) {
-      const { milestoneId: before, days } = (await card(pigId))!
-      const shown = [{ pigId, milestoneId: before, days }]
+      const { milestoneId: before, since } = (await card(pigId))!
+      const shown = [{ pigId, milestoneId: before, since }]
       const change = { pigId, milestoneId, milestoneDate, shown }
       return user.post('/api/pigrecord/changePigMilestone', change, headers)
     },
@@ -240,7 +240,7 @@ it('a mating, a weaning and a stage can be corrected afterwards', async () => {
   })
 
   // She was a gilt all along: nothing of the past counts as hers.
-  const shown = [{ pigId: sow, milestoneId: Stage.pregnant, days: 7 }]
+  const shown = [{ pigId: sow, milestoneId: Stage.pregnant, since: '2026-06-08' }]
   const toGilt = { pigId: `${sow},999`, milestoneId: Stage.gilt, milestoneDate: '2025-12-01', shown }
   expect(await farm.register('changePigMilestone', toGilt)).toMatchObject({
     result: 1,
@@ -298,11 +298,7 @@ it.each<
   [
     'the wrong sow was weaned: all of that form is undone',
     nursing,
-    [
-      losesOne,
-      weans(7, 2),
-      says(Stage.lactating, '2026-05-24', 'S1 已取消2026-06-15死亡2头、2026-06-15断奶7头'),
-    ],
+    [losesOne, weans(7, 2), says(Stage.lactating, '2026-05-24', 'S1 已取消06-15死亡2头、断奶7头')],
     '哺乳 22 9',
     'farrow death',
   ],
@@ -318,8 +314,8 @@ it.each<
     nursing,
     [
       weans(10),
-      says(Stage.lactating, TODAY, '2026-06-15断奶10头仍保留，录错的请将日期选为2026-05-24'),
-      says(Stage.lactating, '2026-05-24'),
+      says(Stage.lactating, TODAY, '06-15断奶10头仍保留，录错的请将日期选在2026-06-15之前'),
+      says(Stage.lactating, '2026-06-10'),
     ],
     '哺乳 22 10',
     'farrow',
@@ -341,21 +337,38 @@ it.each<
   [
     'the wrong sow was weaned, and her piglets have a pen: those that she nurses are fostered to her',
     nursing,
-    [weans(10), pens, says(Stage.lactating, '2026-05-24', '断奶记录保留'), fosters(9, true)],
+    [
+      weans(10),
+      pens,
+      says(Stage.lactating, '2026-05-24', '断奶10头仍保留，因为仔猪已在别处'),
+      fosters(9, true),
+    ],
     '哺乳 22 9',
-    'farrow wean stage',
+    'farrow wean nurse',
+  ],
+  [
+    'the same, and mated: the mating was a mistake too',
+    nursing,
+    [
+      weans(10, 0, '2026-06-08'),
+      pens,
+      mates('2026-06-12'),
+      says(Stage.lactating, '2026-05-24', '已取消06-12配种'),
+    ],
+    '哺乳 22 0',
+    'farrow wean nurse',
   ],
   [
     'a nurse sow takes over a litter on the day of her weaning',
     nursing,
     [weans(10), says(Stage.lactating, TODAY), fosters(9, true), weans(9)],
     '断奶空怀 0 -',
-    'farrow wean stage wean',
+    'farrow wean nurse wean',
   ],
   [
     'the wrong sow was mated today',
     [Stage.weaned, 5],
-    [mates(TODAY), says(Stage.weaned, TODAY, '已取消2026-06-15配种')],
+    [mates(TODAY), says(Stage.weaned, TODAY, '已取消06-15配种')],
     '断奶空怀 5 -',
     'enter',
   ],
@@ -369,7 +382,7 @@ it.each<
   [
     'the wrong sow was checked',
     pregnant,
-    [checks('2026-06-01', 4), says(Stage.pregnant, '2026-02-20', '已取消2026-06-01鉴定空怀')],
+    [checks('2026-06-01', 4), says(Stage.pregnant, '2026-02-20', '已取消06-01鉴定空怀')],
     '妊娠 115 -',
     'mating',
   ],
@@ -386,29 +399,40 @@ it.each<
     [
       farrows('2026-06-12', 9),
       losesOne,
-      says(Stage.pregnant, '2026-06-01', '产仔录错的请将阶段调整为妊娠，日期选为2026-02-20'),
-      says(Stage.pregnant, '2026-02-20', '产仔9头、2026-06-15死亡1头'),
+      says(Stage.pregnant, '2026-06-01', '录错的请将阶段调整为妊娠，日期选为2026-02-20'),
+      says(Stage.pregnant, '2026-02-20', '产仔9头、06-15死亡1头'),
     ],
     '妊娠 115 -',
     'mating',
   ],
   [
-    'the same, when one was fostered: it has to come back before',
+    'the same, when one was fostered',
+    pregnant,
+    [farrows('2026-06-12', 9), fosters(1), says(Stage.pregnant, '2026-02-20', '06-15寄养1头')],
+    '妊娠 115 -',
+    'mating',
+  ],
+  [
+    'the same, when the other sow was weaned with it: it lives on, and so does the litter',
     pregnant,
     [
       farrows('2026-06-12', 9),
       fosters(1),
-      says(Stage.pregnant, '2026-02-20', '有1头已寄养到S2，请先寄养回来'),
-      fosters(1, true),
-      says(Stage.pregnant, '2026-02-20'),
+      (farm, _, other) => weans(10)(farm, other, 0),
+      says(Stage.pregnant, '2026-02-20', '有仔猪已在别处，不能取消产仔，其余的请先寄养或断奶'),
     ],
-    '妊娠 115 -',
-    'mating',
+    '哺乳 3 8',
+    'mating farrow',
   ],
   [
     'the same, when all are weaned and penned by now: they live on',
     pregnant,
-    [farrows('2026-06-01', 9), weans(9), pens, says(Stage.pregnant, '2026-02-20', '断奶记录保留')],
+    [
+      farrows('2026-06-01', 9),
+      weans(9),
+      pens,
+      says(Stage.pregnant, '2026-02-20', '产仔9头仍保留，因为仔猪已在别处'),
+    ],
     '妊娠 115 -',
     'mating farrow wean stage',
   ],
@@ -431,6 +455,24 @@ it.each<
     ],
     '妊娠 110 -',
     'mating farrow wean mating check stage',
+  ],
+  [
+    'she was registered with a litter that she never had',
+    nursing,
+    [
+      losesOne,
+      says(Stage.pregnant, TODAY, '日期选在2026-05-24之前'),
+      says(Stage.pregnant, '2026-03-15', '已取消05-24产仔10头、06-15死亡1头'),
+    ],
+    '妊娠 92 -',
+    'stage',
+  ],
+  [
+    'a gilt was born on another day',
+    [Stage.gilt, 200],
+    [says(Stage.gilt, '2025-12-07')],
+    '引种后备 190 -',
+    'enter',
   ],
   [
     'only the day was wrong',
@@ -475,9 +517,9 @@ it('taking a weaning back is done once, though its answer got lost', async () =>
 it('a weaning can be corrected as long as its day lies between the birth and the move into a pen', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('K1', Stage.lactating, 25, { childQty: 10 })
-  await farm.does('addWeaningRec', { pigId: sow, weaningDate: '2026-06-12', count: 10, totalWeight: 70 })
-  const dead = { pigtype: 2, pigId: sow, ttDate: '2026-06-10', reasonId: CRUSHED, count: 1 }
-  await farm.does('addDeathPig', dead)
+  await weans(9, 1, '2026-06-12')(farm, sow, 0)
+  const died = { pigtype: 2, pigId: sow, ttDate: '2026-06-10', reasonId: CRUSHED, count: 1 }
+  await farm.does('addDeathPig', died)
   const weanedOn = (weaningDate: string) => farm.changeWeaning(sow, { weaningDate })
   expect(await weanedOn('2026-06-11')).toMatchObject({ result: 1 })
 
@@ -485,6 +527,31 @@ it('a weaning can be corrected as long as its day lies between the birth and the
   await farm.toPen(nestId, 5, '2026-06-13')
   expect(await weanedOn('2026-06-14')).toMatchObject({ result: 0, msg: 'K1 日期不能晚于2026-06-13' })
   expect(await weanedOn('2026-06-13')).toMatchObject({ result: 1 })
+  // What has died by then is on the same form.
+  const dead = await farm.records('getDeathPigDetail', { yearMonth: '2026-06' })
+  expect(dead.map(({ deathDate }: { deathDate: string }) => deathDate.slice(0, 10))).toEqual([
+    '2026-06-13',
+    '2026-06-10',
+  ])
+})
+
+it("a nurse sow's litter is as old as the piglets that she is given, and is weaned by that", async () => {
+  const farm = sowFarm()
+  const nurse = await farm.sow('N1', ...nursing)
+  const mother = await farm.sow('N2', Stage.lactating, 3, { childQty: 9 })
+  await weans(10)(farm, nurse, mother)
+  await farm.setStage(nurse, Stage.lactating, TODAY)
+  await fosters(8, true)(farm, nurse, mother)
+  const seen = async () => {
+    const [{ days, currentNumber, expectWeaningDate }] = await farm.litters({
+      pigId: nurse,
+      infanMilstoneId: 110,
+    })
+    return [days, currentNumber, expectWeaningDate, (await farm.card(nurse))!.nextEvent!.startDate]
+  }
+  expect(await seen()).toEqual([3, 8, '2026-07-03', '2026-07-03'])
+  await farm.setStage(mother, Stage.lactating, '2026-06-10')
+  expect(await seen()).toEqual([5, 8, '2026-07-01', '2026-07-01'])
 })
 
 it('what a colleague has entered since a profile was opened stays when something else of it is edited', async () => {
@@ -550,9 +617,9 @@ it('a stage is put right only while she is in the one that the list showed', asy
   const farm = sowFarm()
   const sow = await farm.sow('W1', Stage.weaned, 5)
   await farm.does('addBreedRec', { pigId: sow, breedDate: '2026-06-14', malepigid: '' })
-  const weaned = [{ pigId: sow, milestoneId: Stage.weaned, days: 5 }]
+  const weaned = [{ pigId: sow, milestoneId: Stage.weaned, since: '2026-06-10' }]
   // He saw her pregnant too, but not by the mating that a colleague has entered since.
-  const pregnant = [{ pigId: sow, milestoneId: Stage.pregnant, days: 40 }]
+  const pregnant = [{ pigId: sow, milestoneId: Stage.pregnant, since: '2026-05-06' }]
   for (const [milestoneId, shown] of [
     [Stage.lactating, weaned],
     [Stage.pregnant, weaned],
@@ -631,7 +698,6 @@ it('records stand by the day on which things happened, not by that of their entr
 
   // A corrected stage may lie before what was entered earlier.
   const pigId = await farm.sow('H1', Stage.weaned, 5)
-  await farm.setStage(pigId, Stage.returned, '2026-06-01')
   await farm.does('addBreedRec', { pigId, breedDate: '2026-06-14', malepigid: '', testResult: '' })
   await farm.setStage(pigId, Stage.aborted, '2026-06-07')
   const page = `pigId=${pigId}&pageIndex=1&pageSize=9`
@@ -639,7 +705,6 @@ it('records stand by the day on which things happened, not by that of their entr
   expect(data.result.map((change: { changeTime: string }) => change.changeTime.slice(0, 10))).toEqual([
     '2026-06-14',
     '2026-06-07',
-    '2026-06-01',
   ])
 })
 
@@ -826,7 +891,7 @@ it.each([
     result: 1,
     msg: '',
     pigList: `${pigId},`,
-    stages: [{ pigId, milestoneId: card.milestoneId, days: expect.any(Number) }],
+    stages: [{ pigId, milestoneId: card.milestoneId, since: expect.any(String) }],
   })
   expect(await farm.card(pigId)).toMatchObject(card)
   expect(await farm.ep('eventProcess', confirmed)).toMatchObject({

@@ -106,6 +106,7 @@ function todoItems(ctx: Context, farm: number, kind: number | null, day: string)
               locationDesc: sow.house_name,
               cycleName: `${stageName(sow.stage)}期`,
               msDate: daysBetween(sow.since, today),
+              since: sow.since,
               bornDay: sow.born_on ? daysBetween(sow.born_on, today) : null,
               lastMilstoneId: sow.stage,
               lastMilstoneName: stageName(sow.stage),

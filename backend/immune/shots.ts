@@ -290,7 +290,7 @@ function immunisedLitters(ctx: Context, farm: number, shot: number | null, given
     .prepare(
       `select l.id, max(julianday(shot.day) - julianday(f.day), 0) days, tag earTag, o.qty objQty
          from shot_obj o join shot on shot.id = shot_id join litter l on l.id = obj_id
-         join sow s on s.id = l.sow_id join event f on f.id = farrow_id
+         join sow s on s.id = l.sow_id join event f on f.id = coalesce(born_id, farrow_id)
          where shot_id = ? and o.given = ? order by o.id`,
     )
     .all(shot, given) as (Omit<ImmunisedLitter, 'room'> & { id: number })[]

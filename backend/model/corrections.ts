@@ -1,17 +1,17 @@
-import { Stage, checkNames } from '@contract/codes'
+import { Stage, checkNames, stageName } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
-import { lastStage, type Kind } from './events'
+import type { Kind } from './events'
 import { litters } from './litters'
 import type { SowNow } from './sows'
 
 /**
- * Entries of the diary are taken back or given another day here alone, and whole: a form may have written several
- * events. All checks come before the first write.
+ * Entries of the diary are undone or given another day here alone, with all that was entered on the same form. Every
+ * check comes before the first write.
  */
 
-interface StageEntry {
+interface Began {
   id: number
   day: string
   stage: number
@@ -19,167 +19,177 @@ interface StageEntry {
 /** What gave a sow her stages since she last began as a gilt. */
 const stagesOf = (ctx: Context, sow: SowNow) =>
   ctx.db
-    .prepare<[number, number], StageEntry>(
+    .prepare<[number, number], Began>(
       'select id, day, stage from event where sow_id = ? and id >= ? and stage is not null and void = 0 order by id',
     )
     .all(sow.id, sow.fresh_from)
 
-/**
- * The event that took her out of a stage, if by the diary she was in it on that day. Only her last time in it counts:
- * a wrong year must not cost her the records since. For a farrowing it has to be the very day of her mating, as among
- * many sows one may be ticked by mistake. On the day of a weaning she may begin to nurse another litter; no other stage
- * ends and begins anew on one day.
- */
-export function leftStage(ctx: Context, sow: SowNow, stage: number, day: string) {
+/** One form has written them in a row; older ones a moment apart. */
+const formOf = (ctx: Context, event: number, kinds: Kind[]) =>
+  ctx.db
+    .prepare<object, number>(
+      `select e.id from event last join event e on e.id between last.id - 3 and last.id and e.at > last.at - 10
+           and (e.sow_id = last.sow_id or e.litter_id = last.litter_id) and e.void = 0
+         where last.id = @event and (e.id = last.id or e.kind in (select value from json_each(@kinds)))
+         order by e.id`,
+    )
+    .pluck()
+    .all({ event, kinds: JSON.stringify(kinds) })
+
+/** Her last time in a stage that she has left, and the event that took her out of it. */
+function lastTimeIn(ctx: Context, sow: SowNow, stage: number) {
   const all = stagesOf(ctx, sow)
   const at = all.findLastIndex((_, at) => all[at - 1]?.stage === stage)
-  if (at < 0) return undefined
-  const [began, left] = all.slice(at - 1)
-  const isBefore = day < left.day || (day === left.day && stage !== Stage.Lactating)
-  // If she is in that stage now, any day but the first of that time puts the present one right.
-  const isVague = sow.stage !== stage && left.stage !== Stage.Lactating
-  return day === began.day || (isVague && day > began.day && isBefore) ? left : undefined
+  return at < 0 ? null : { since: all[at - 1].day, left: all[at] }
 }
 
-/** The stage that she has just left, with the event that may have been the mistake. */
-export function justLeft(ctx: Context, sow: SowNow, stage: number) {
-  const [began, left] = stagesOf(ctx, sow).slice(-2)
-  return left && began.stage === stage ? { since: began.day, by: namesOf(ctx, [left.id]) } : null
+/**
+ * Somebody says that she is in a stage since that day. Was she in it then already, she never left it: the event that
+ * says otherwise was a mistake. So was her registration, as long as nothing else is on record, if the day lies before it.
+ */
+export function mistakenBy(ctx: Context, sow: SowNow, stage: number, day: string) {
+  const time = lastTimeIn(ctx, sow, stage)
+  if (!time)
+    return stage !== sow.stage && day <= sow.since && stagesOf(ctx, sow).length === 1 ? sow.basis : null
+  const { since, left } = time
+  if (day === since) return left.id
+  // Any other day of that time may be meant otherwise: for the day on which she was mated again, for another one of many
+  // sows than the one that farrowed, or for the litter that she takes over on the day of her weaning.
+  const isUnclear =
+    (sow.stage === stage && formOf(ctx, sow.basis, ['check']).includes(left.id)) ||
+    left.stage === Stage.Lactating ||
+    (stage === Stage.Lactating && day === left.day)
+  return !isUnclear && day > since && day <= left.day ? left.id : null
 }
+
+/** Tells who has begun a stage anew how to say that she never left it. */
+export function whatStays(ctx: Context, sow: SowNow, stage: number) {
+  const time = lastTimeIn(ctx, sow, stage)
+  if (time?.left.id !== sow.basis) return []
+  const { since, left } = time
+  const day = left.stage === Stage.Lactating ? `为${since}` : `在${left.day}之前`
+  return [`${describe(ctx, left.id)}仍保留，录错的请将日期选${day}`]
+}
+
+interface Entry {
+  id: number
+  kind: Kind
+  day: string
+  stage: number | null
+  result: number | null
+  litter_id: number | null
+  to_id: number | null
+  qty: number | null
+  born: number | null
+}
+const entriesIn = (ctx: Context, which: string, values: object) =>
+  ctx.db
+    .prepare<object, Entry>(
+      `select e.id, e.kind, e.day, e.stage, e.result, e.litter_id, e.to_id, e.qty, l.normal + l.weak born
+         from event e left join litter l on l.id = e.litter_id where e.id in (${which}) and e.void = 0 order by e.id`,
+    )
+    .all(values)
 
 const names: Partial<Record<Kind, string>> = {
   mating: '配种',
   farrow: '产仔',
   wean: '断奶',
+  foster: '寄养',
   death: '死亡',
   sale: '出售',
+  noheat: '未发情',
 }
-interface Named {
-  kind: Kind
-  day: string
-  result: number | null
-  heads: number | null
-}
-/** As a person knows them: "2026-06-15断奶10头". */
-const namesOf = (ctx: Context, events: number[]) =>
-  ctx.db
-    .prepare<[string], Named>(
-      `select e.kind, e.day, e.result, iif(e.kind = 'farrow', l.normal + l.weak, e.qty) heads
-         from event e left join litter l on l.id = e.litter_id
-         where e.id in (select value from json_each(?)) order by e.id`,
-    )
-    .all(JSON.stringify(events))
-    .flatMap(({ kind, day, result, heads }) => {
-      const name = kind === 'check' ? checkNames[result!] : names[kind]
-      return name ? day + name + (heads === null ? '' : `${heads}头`) : []
+/** As a person knows them: "06-15死亡2头、断奶7头". */
+const wordsFor = (entries: Entry[]) =>
+  entries
+    .map(({ kind, day, stage, result, born, qty }, at) => {
+      const name = names[kind] ?? (result ? checkNames[result] : stageName(stage))
+      const heads = kind === 'farrow' ? born : qty
+      return (day === entries[at - 1]?.day ? '' : day.slice(5)) + name + (heads === null ? '' : `${heads}头`)
     })
     .join('、')
+export const describe = (ctx: Context, event: number) => wordsFor(entriesIn(ctx, '@event', { event }))
 
-/** Her events from one on, the others of a weaning's form, and what became of piglets that she never had. */
-const entriesFrom = `
-  with hers as (select * from event where sow_id = @sow and id >= @from and kind <> 'house' and void = 0),
-    forms as (select id from hers union
-      select e.id from hers w join event e on e.litter_id = w.litter_id and e.at = w.at and e.stage is null
-        and e.kind in ('farrow', 'death', 'sale') and e.void = 0 where w.kind = 'wean')
-  select id, litter_id from event where id in (select id from forms union
-    select e.id from litter l join event e on e.litter_id = l.id and e.kind in ('death', 'sale') and e.void = 0
-      where l.sow_id = @sow and l.farrow_id in (select id from forms))`
+/** SQL for all that has happened to litters. */
+const about = (litters: string) => `
+  select id from event where litter_id in ${litters} and void = 0
+  union select id from event where to_id in ${litters} and kind = 'foster' and void = 0`
 
-/** Takes back all that a sow's diary says from an event on, and names it. Null where its piglets are in a pen. */
-export function takeBack(ctx: Context, sow: SowNow, from: number) {
-  const entries = ctx.db
-    .prepare<object, { id: number; litter_id: number | null }>(entriesFrom)
-    .all({ sow: sow.id, from })
-  const events = entries.map(({ id }) => id)
-  const hers = litters(ctx, sow.farm, { sow: sow.id })
-  if (hers.some(({ id, moved }) => moved && entries.some(({ litter_id }) => litter_id === id))) return null
-  for (const litter of hers.filter(({ farrow_id }) => events.includes(farrow_id))) {
-    const away = litter.out - litter.in
-    if (away > 0) refuse(`有${away}头已寄养到${fosteredWith(ctx, litter.id)}，请先寄养回来`)
-    if (away < 0) refuse(`有${-away}头由${fosteredWith(ctx, litter.id)}寄养而来，请先寄养回去`)
-  }
-  const names = namesOf(ctx, events)
-  cancel(ctx, events)
-  return names && `已取消${names}`
+/** Hers from a form on, and all about the piglets that she came to have since. */
+const entriesSince = `
+  with hers as (select id from event where sow_id = @sow and id >= @first and kind <> 'house' and void = 0),
+    born as (select id from litter where sow_id = @sow and farrow_id in hers)
+  select id from hers union select value from json_each(@form) union ${about('born')}`
+
+/**
+ * What can be undone of a sow's diary from an event on. `staying`: all about piglets stays on record, as some of them are
+ * in a pen by now, or with a sow who was weaned since.
+ */
+export function pastSince(ctx: Context, sow: SowNow, event: number) {
+  const form = formOf(ctx, event, ['farrow', 'death', 'sale'])
+  const entries = entriesIn(ctx, entriesSince, { sow: sow.id, first: form[0], form: JSON.stringify(form) })
+  const fosterings = entries.filter(({ kind }) => kind === 'foster')
+  const comeBack = (litter: number) =>
+    fosterings.reduce(
+      (heads, { litter_id, to_id, qty }) =>
+        heads + (litter_id === litter ? qty! : 0) - (to_id === litter ? qty! : 0),
+      0,
+    )
+  const ids = [...entries.map(entry => entry.litter_id), ...fosterings.map(fostering => fostering.to_id)]
+  const staying = litters(ctx, sow.farm, { ids: ids.filter(id => id !== null) }).some(
+    ({ id, sow_id, moved, suckling, live }) =>
+      sow_id === sow.id ? moved : comeBack(id) && (!suckling || live + comeBack(id) < 0),
+  )
+  return { staying, entries: staying ? entries.filter(({ litter_id }) => litter_id === null) : entries }
 }
 
-const cancel = (ctx: Context, events: number[]) =>
+/** Gives the words for them. */
+export function undo(ctx: Context, entries: Entry[]) {
   ctx.db
     .prepare('update event set void = 1 where id in (select value from json_each(?))')
-    .run(JSON.stringify(events))
+    .run(JSON.stringify(entries.map(({ id }) => id)))
+  return wordsFor(entries)
+}
 
-const fosteredWith = (ctx: Context, litter: number) =>
+/** For a sow who begins as a gilt. Farrowings and weanings stay in the farm's records, because their piglets live on. */
+export const forgetPast = (ctx: Context, sow: SowNow) =>
   ctx.db
-    .prepare<object, string>(
-      `select group_concat(distinct s.tag) from litter l join sow s on s.id = l.sow_id where l.id in (
-         select to_id from event where litter_id = @litter and kind = 'foster' and void = 0
-         union select litter_id from event where to_id = @litter and kind = 'foster' and void = 0)`,
-    )
-    .pluck()
-    .get({ litter })
+    .prepare("update event set void = 1 where sow_id = ? and litter_id is null and kind <> 'house'")
+    .run(sow.id)
 
-/** Before she began as a gilt. Farrowings and weanings stay in the farm's records, because their piglets live on. */
-export const forgetPast = (ctx: Context, sow: SowNow, before: number) =>
-  cancel(
-    ctx,
-    ctx.db
-      .prepare<[number, number], number>(
-        `select id from event e where sow_id = ? and id < ? and kind in ('mating', 'check', 'stage', 'noheat')
-           and not exists (select 1 from litter l where l.sow_id = e.sow_id and l.farrow_id = e.id)`,
-      )
-      .pluck()
-      .all(sow.id, before),
-  )
-
-/** The first or last day on which something of these kinds happened to a litter. */
-export const dayAmong = (
-  ctx: Context,
-  which: 'min' | 'max',
-  litter: number | null | undefined,
-  kinds: Kind[],
-) =>
+/** The last day on which a litter gave or took piglets. */
+export const lastFostered = (ctx: Context, litter: number | null | undefined) =>
   prepared(
     ctx.db,
-    `select ${which}(day) from (
-       select kind, day from event where litter_id = @litter and void = 0
-       union all select kind, day from event where to_id = @litter and kind = 'foster' and void = 0)
-     where kind in (${kinds.map(kind => `'${kind}'`)})`,
+    `select coalesce(max(day), '') from event where kind = 'foster' and id in (${about('(@litter)')})`,
   )
     .pluck()
-    .get({ litter }) as string | null
+    .get({ litter }) as string
 
-interface Basis {
-  kind: Kind
-  litter: number | null
-  /** The failed check that was written with a mating, or the birth with which she nurses. */
-  twin: number | null
-  before: string | null
-  after: string | null
-}
 /**
- * Puts right since when a sow is in her stage: not before what came before it, nor after what has happened since. What
- * was known as one with it moves along.
+ * Puts right since when a sow is in her stage: not before what came before it, nor after what has happened since to her
+ * or her piglets. What was entered with it moves along, and so does a birth that was entered afterwards.
  */
 export function moveStage(ctx: Context, sow: SowNow, day: string) {
-  const { kind, litter, twin, before, after } = ctx.db
-    .prepare<object, Basis>(
-      `select b.kind, coalesce(b.litter_id, l.id) litter, coalesce(c.id, l.farrow_id) twin,
-         ${lastStage('day', 'b.sow_id', 'coalesce(c.id, b.id)')} before,
-         (select min(day) from event e
-            where e.sow_id = b.sow_id and e.id > b.id and e.kind in ('check', 'noheat') and e.void = 0) after
-       from event b
-       left join event c on c.id = b.id - 1 and c.sow_id = b.sow_id and c.at = b.at and c.kind = 'check' and b.kind = 'mating'
-       left join litter l on l.id = @suckling
-       where b.id = @basis`,
-    )
-    .get({ basis: sow.basis, suckling: litters(ctx, sow.farm, { sow: sow.id, suckling: true })[0]?.id })!
-  const weaned = kind === 'wean'
-  const together = weaned ? dayAmong(ctx, 'max', litter, ['farrow', 'foster']) : null
-  const next = dayAmong(ctx, 'min', litter, weaned ? ['litterin'] : ['foster', 'death', 'sale'])
-  // A stage set by hand may have been wrong from the first.
-  const earliest = kind === 'stage' && !litter ? '' : [before ?? '', together ?? ''].sort()[1]
-  const latest = [after, next].filter(Boolean).sort()[0]
+  const form = formOf(ctx, sow.basis, ['check', 'death', 'sale'])
+  const [{ litter_id }] = entriesIn(ctx, '@basis', { basis: sow.basis })
+  const litter = litter_id ?? litters(ctx, sow.farm, { sow: sow.id, suckling: true })[0]?.id
+  const later = entriesIn(
+    ctx,
+    `select id from event where sow_id = @sow and id > @basis and kind <> 'house'
+       union select id from (${about('(@litter)')}) where id > @basis`,
+    { sow: sow.id, basis: sow.basis, litter },
+  )
+  const births = later.filter(({ kind }) => kind === 'farrow')
+  const [next] = later
+    .filter(one => !births.includes(one) && one.day >= sow.since)
+    .map(one => one.day)
+    .sort()
+  const before = stagesOf(ctx, sow).findLast(({ id }) => id < form[0])?.day ?? ''
+  const earliest = [before, sow.stage === Stage.Weaned ? lastFostered(ctx, litter) : ''].sort()[1]
   if (day < earliest && day < sow.since) refuse(`日期不能早于${earliest}`)
-  if (latest && day > latest) refuse(`日期不能晚于${latest}`)
-  ctx.db.prepare('update event set day = ? where id in (?, ?)').run(day, sow.basis, twin)
+  if (next && day > next) refuse(`日期不能晚于${next}`)
+  ctx.db
+    .prepare('update event set day = ? where id in (select value from json_each(?))')
+    .run(day, JSON.stringify([...form, ...births.map(({ id }) => id)]))
 }

@@ -122,7 +122,7 @@ function duty(rule: Rule, from: string, noHeatOn: string | null, today: string, 
   }
 }
 
-const countsFrom = (sow: SowNow) => (sow.stage === Stage.Gilt && sow.born_on) || sow.since
+const countsFrom = (sow: SowNow) => (sow.stage === Stage.Gilt && sow.born_on) || sow.nurses_from || sow.since
 
 /** What is next for the sows of a farm with these lengths. */
 export function sowDuties(days: CycleDays, today: string) {

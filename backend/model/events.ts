@@ -8,6 +8,7 @@ export type Kind =
   | 'mating'
   | 'check'
   | 'farrow'
+  | 'nurse'
   | 'wean'
   | 'stage'
   | 'noheat'

@@ -27,6 +27,9 @@ export interface LitterNow extends Births {
   tag: string
   code: string
   farrow_id: number
+  /** All are other sows': she was weaned and nurses again. `farrow_id` tells since when, `born_id` where they were born. */
+  nurse: boolean
+  born_id: number | null
   born_on: string
   /** Heads fostered in and out, dead, sold and moved into pens; `live` are left. */
   in: number
@@ -48,7 +51,7 @@ export interface LitterNow extends Births {
 const weanedBy = nextStage('id', 'l.sow_id', 'l.farrow_id', Stage.Lactating)
 
 const query = `
-  select l.*, s.tag, f.day born_on, left_on.day weaned_on, left_on.day is null suckling,
+  select l.*, s.tag, f.kind = 'nurse' nurse, coalesce(b.day, f.day) born_on, left_on.day weaned_on, left_on.day is null suckling,
     coalesce(w.qty, 0) wean_qty, coalesce(w.weight, 0) wean_weight,
     coalesce((select sum(qty) from event where to_id = l.id and kind = 'foster' and void = 0), 0) "in",
     coalesce(sum(e.qty) filter (where e.kind = 'foster'), 0) "out",
@@ -59,6 +62,7 @@ const query = `
   from litter l
   join sow s on s.id = l.sow_id
   join event f on f.id = l.farrow_id and f.void = 0
+  left join event b on b.id = l.born_id and b.void = 0
   left join event left_on on left_on.id = ${weanedBy}
   left join event e on e.litter_id = l.id and e.void = 0 and e.kind in ('foster', 'death', 'sale', 'litterin')
   left join event w on w.litter_id = l.id and w.kind = 'wean' and w.void = 0
@@ -73,6 +77,7 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
     // Numbered when it was born, but known by the tag that its dam bears today.
     litter.code = litter.tag + litter.code.slice(litter.code.lastIndexOf('-'))
     litter.suckling = Boolean(litter.suckling)
+    litter.nurse = Boolean(litter.nurse)
     litter.live =
       litter.normal + litter.weak + litter.in - litter.out - litter.died - litter.sold - litter.moved
   }

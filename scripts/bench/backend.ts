@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { PigListItem } from '@contract/herd'
-import { daysBetween } from '../../backend/core/dates'
+import { addDays } from '../../backend/core/dates'
 import { System } from '../../tests/system'
 import { daysSinceMating, OWNER, pregnantSows, writeFarm } from './farm'
 import { median, type Measured } from './measured'
@@ -110,8 +110,8 @@ export const backToGilts = (milestoneDate: string, since?: string) => {
   const sows = pregnantSows(100)
   const shown = sows.map(pigId =>
     since
-      ? { pigId, milestoneId: 1, days: daysBetween(since, today) }
-      : { pigId, milestoneId: 3, days: daysSinceMating(pigId) },
+      ? { pigId, milestoneId: 1, since }
+      : { pigId, milestoneId: 3, since: addDays(today, -daysSinceMating(pigId)) },
   )
   return { pigId: sows, milestoneId: 1, milestoneDate, shown }
 }

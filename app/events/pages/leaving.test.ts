@@ -107,7 +107,7 @@ it('tells which of the ticked sows stay, and why, before it closes their list', 
 it('keeps the sow of the gestation list on every tab, and leads back there', async () => {
   farm()
   const list = { sourceName: 'QX_gestation', reFreshFunc: 'TGestation.refreshinfo' }
-  const sow = { pigId: 7, earTag1: 'A7', milestoneId: 3, days: 9, buildingMsg: '妊娠1舍' }
+  const sow = { pigId: 7, earTag1: 'A7', milestoneId: 3, since: '2026-06-06', buildingMsg: '妊娠1舍' }
   write('communitDatatWnd', { ...list, data: { postData: [sow] } })
   await openForm()
   document.querySelectorAll<HTMLElement>('[role=tab]')[2].click()

@@ -147,7 +147,9 @@ it('a sow who returned is found with the tick of the list that opened the form',
   write('communitDatatWnd', {
     sourceName: 'QX_gestation',
     reFreshFunc: 'TGestation.refreshinfo',
-    data: { postData: [{ pigId: 7, earTag1: 'A7', milestoneId: 3, days: 9, buildingMsg: '妊娠1舍' }] },
+    data: {
+      postData: [{ pigId: 7, earTag1: 'A7', milestoneId: 3, since: '2026-06-06', buildingMsg: '妊娠1舍' }],
+    },
   })
   localStorage.setItem('TempWindow', 'pig_MatingCheck')
   localStorage.setItem('Temptype', 'ReturnStrus')

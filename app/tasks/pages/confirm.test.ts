@@ -16,6 +16,7 @@ const sow = (pigId: number, row: Partial<TodoPigRow> = {}): TodoPigRow => ({
   locationDesc: '妊娠2舍',
   cycleName: '断奶空怀期',
   msDate: 8,
+  since: dateAddDays(new Date(), -8),
   bornDay: 400,
   lastMilstoneId: 6,
   lastMilstoneName: '断奶空怀',
@@ -60,7 +61,7 @@ beforeEach(() => {
     const success = {
       result: 1,
       data: [],
-      stages: request.obj?.map(({ pigId }) => ({ pigId, milestoneId: 3, days: 0 })),
+      stages: request.obj?.map(({ pigId }) => ({ pigId, milestoneId: 3, since: today() })),
     }
     return new Response(JSON.stringify(answers.shift()?.(request) ?? success))
   })
@@ -219,7 +220,7 @@ it('confirms an overdue sow once, however often her new stage is refused', async
   expect([said(), ...shown()]).toEqual(['M1 日期不符', 'M1', '0/2'])
   await commit()
   // From the stage that the to-do has left her in.
-  const change = { milestoneId: 4, shown: [{ pigId: 1, milestoneId: 3, days: 0 }] }
+  const change = { milestoneId: 4, shown: [{ pigId: 1, milestoneId: 3, since: today() }] }
   expect(sent).toMatchObject([{ obj: [{ pigId: 1, todoId: '100' }] }, change, change])
   expect([said(), ...shown()]).toEqual(['本条待办处理成功，母猪阶段修改成功，请处理下一条', 'M2', '1/2'])
 })
