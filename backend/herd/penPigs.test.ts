@@ -257,7 +257,7 @@ it('pigs join others only when their form has shown those', async () => {
   await farm.buy('保育2', 12, 40, 12)
   await farm.buy('育肥1', 12, 100, 50)
   for (const way of ways)
-    expect((await into(way, 0)).msg, way[0]).toMatch(/(保育1舍2|育肥1舍1)栏现有12头猪，请重新/)
+    expect((await into(way, 0)).msg, way[0]).toMatch(/(保育1舍2|育肥1舍1)栏现有12头猪，请/)
   expect(await farm.pen('保育2')).toMatchObject({ curQty: 12, avgAge: 40 })
   expect(await farm.pen('育肥1')).toMatchObject({ curQty: 12, avgAge: 100 })
   for (const way of ways.slice(0, 4))

@@ -124,9 +124,11 @@ const FILL_IN_AGAIN = '请重新填写'
 
 /** Pigs bought in, or the pen's figures set to what was counted. */
 export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
-  const pen = penAsShown(ctx, who, input.columnId, input.shownBatch, FILL_IN_AGAIN)
+  const counts = input.type === 2
+  const advice = counts ? FILL_IN_AGAIN : '请核对后再保存'
+  const pen = penAsShown(ctx, who, input.columnId, input.shownBatch, advice)
   return named(penName(pen.house_name, pen.name), () =>
-    input.type === 2 ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input),
+    counts ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input),
   )
 }
 
