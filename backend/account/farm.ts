@@ -117,15 +117,14 @@ function correctedProfile(farm: FarmRow, sent: Taken<typeof UpdateUnits>) {
     longitude: farm.lng,
   }
   const place = `猪场地址已改为${farm.district}${farm.address}`
-  const profile = profileFrom(
-    corrected(sent, now, {
-      unitName: `猪场名称已改为${farm.name}`,
-      contactName: `联系人已改为${farm.contact}`,
-      address: place,
-      latitude: place,
-      longitude: place,
-    }),
-  )
+  const form = corrected(sent, now, {
+    unitName: `猪场名称已改为${farm.name}`,
+    contactName: `联系人已改为${farm.contact}`,
+    address: place,
+    latitude: place,
+    longitude: place,
+  })
+  const profile = profileFrom({ ...sent, ...form })
   // The names of the region follow the point.
   const { province, city, district } = farm
   const stays = profile.lat === farm.lat && profile.lng === farm.lng

@@ -38,11 +38,11 @@ export function corrected<
   Form extends Sent<Now> & { shown: Sent<Now> | null; tried?: Sent<Now>[] },
 >(
   form: Form,
-  /** Every field that can be corrected: another one would be written as the form has found it. */
+  /** Every field that can be corrected. */
   now: Now & Record<keyof NonNullable<Form['shown']>, unknown>,
   says: Record<keyof Now, string>,
   advice = '请重新打开后再修改',
-): Form {
+): Pick<Form, keyof Now> {
   const shown: Sent<Now> = form.shown ?? refuse(advice)
   const fields = Object.keys(now) as (keyof Now)[]
   const known = (field: keyof Now) =>
@@ -52,7 +52,8 @@ export function corrected<
     field => !isKept(field) && ![known(field), form[field]].includes(now[field]),
   )
   if (changedBy.length) refuse([...new Set(changedBy.map(field => says[field])), advice].join('，'))
-  return { ...form, ...Object.fromEntries(fields.filter(isKept).map(field => [field, now[field]])) }
+  const values = fields.map(field => [field, isKept(field) ? now[field] : form[field]])
+  return Object.fromEntries(values) as Pick<Form, keyof Now>
 }
 
 /** A day on which the pigs of a pen were in it. */

@@ -69,7 +69,10 @@ const OTHERS_PIGLETS = '该母猪断奶后只带寄养的仔猪，若又产仔�
 
 type BirthForm = Omit<Taken<typeof asked.addPigBorn>, 'unitId'>
 
-function checkBirths(input: BirthForm): Births {
+/** Takes only what a correction may change. */
+type Litter = Taken<typeof asked.changePigBirthData>['shown']
+
+function checkBirths(input: Litter, transferWaitFlag: number | null): Births {
   const [normal, weak, dead, mummy] = [
     input.normalNumber,
     input.weakNumber,
@@ -91,7 +94,7 @@ function checkBirths(input: BirthForm): Births {
     difficult: input.birthTypeId === 1 ? 1 : 0,
     weights: weights.join(','),
     weight: Number(weights.reduce((sum, weight) => sum + Number(weight), 0).toFixed(2)),
-    wait: input.transferWaitFlag === 1 ? 1 : 0,
+    wait: transferWaitFlag === 1 ? 1 : 0,
   }
 }
 
@@ -102,7 +105,7 @@ export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   // She may have come into the register, or into this stage, without a record of her litter.
   const isLate = sow.stage === Stage.Lactating
   if (sow.stage !== Stage.Pregnant && !isLate) refuse(NOT_PREGNANT)
-  const born = checkBirths(input)
+  const born = checkBirths(input, input.transferWaitFlag)
   const day = checkDay(ctx, input.bornDate, isLate ? undefined : sow.since)
   const house_id = checkHouse(ctx, who.farm, input.locationId)
   addLitter(ctx, who, sow, born, { day, stage: isLate ? null : Stage.Lactating, house_id })
@@ -135,7 +138,7 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
       childrenWeight: piglets,
     },
   )
-  const born = checkBirths(form)
+  const born = checkBirths(form, input.transferWaitFlag)
   const left = litter.normal + litter.weak - litter.live
   if (born.normal + born.weak < left) refuse('活仔数少于已离开本窝的头数')
   const day = checkDay(ctx, form.bornDate)
