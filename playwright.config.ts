@@ -9,7 +9,8 @@ export default defineConfig({
   ],
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
+  // A long road beside other programs at work; what a person waits for has the time of `expect`.
+  timeout: 120_000,
   expect: { timeout: 10_000 },
   use: {
     viewport: { width: 390, height: 844 },

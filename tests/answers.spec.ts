@@ -193,13 +193,13 @@ test('an entry that is refused or lost after its form was left is told until som
     [{ json: { result: 0, msg: '数量大于当前存活数' } }, '数量大于当前存活数'],
     [{ status: 502 }, '可能没有保存'],
   ] as const) {
-    const answer = async (route: Route) => {
-      await new Promise(done => setTimeout(done, 1000))
-      await route.fulfill(outcome)
-    }
-    await phone.page.route('**/addSaleRec*', answer, { times: 1 })
+    let leave = () => {}
+    const left = new Promise<void>(done => (leave = done))
+    await phone.page.route('**/addSaleRec*', route => left.then(() => route.fulfill(outcome)), { times: 1 })
     await sell(phone)
     await phone.leave('QX_pig_LeaveAdd')
+    await expect(phone.page.locator('iframe[data-page="QX_pig_LeaveAdd"]')).toHaveCount(0)
+    leave()
     await expect(phone.page.locator('.dialog')).toContainText(/离场.*/)
     await expect(phone.page.locator('.dialog')).toContainText(said)
     await phone.press('知道了')

@@ -87,6 +87,7 @@ test('a post with three pictures is liked and commented by a neighbour, until it
   await expect(card).toHaveCount(0)
   await theirs.click()
   await expect(other.toast('该信息已被删除')).toBeVisible()
+  await other.page.context().close()
 })
 
 test('an article is read, commented and shared, and the goods of another one lead on', async ({ phone }) => {

@@ -46,7 +46,6 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
   phone,
   system,
 }) => {
-  test.setTimeout(120_000)
   await system.addSow('Z05', 3, 20)
   await system.addSow('Z20', 3, 20)
   await phone.signIn('13800000001')
@@ -218,6 +217,9 @@ test('who left a sow unfinished and a pen empty comes back for more, and complet
     await preview.getByRole('button', { name: '提交' }).click()
     await result.getByRole('button', { name: '完成并返回主界面' }).click()
   }
+  // Another road may have filled the pen.
+  const isFull = phone.page.locator('.dialog', { hasText: '已有猪，录入到' })
+  await phone.page.addLocatorHandler(isFull, () => phone.press('知道了'))
   await phone.signIn('13800000001')
   await begin()
   await setUpSows(phone, 'MORE', '1', { 妊娠: 2 })

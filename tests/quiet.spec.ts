@@ -191,6 +191,8 @@ for (const [area, some] of Object.entries(walks))
     phone.page.on('requestfailed', count(-1))
     const settled = () =>
       until(async () => {
+        // The phone takes a moment to tell its pages that they are outdated.
+        await phone.page.evaluate(() => new Promise(done => setTimeout(done, 150)))
         if (await phone.page.locator('iframe.loading').count()) latest = Date.now()
         return underWay <= 0 && Date.now() - latest > 200
       }).toBe(true)
