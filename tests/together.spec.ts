@@ -78,6 +78,8 @@ test('a pen is not cleared of pigs that came while its form was open', async ({ 
   await phone.press('确定')
   await form.getByRole('button', { name: '清空栏' }).click()
   await fill(1, 10, 60)
+  await phone.lookAgain()
+  await phone.page.waitForTimeout(500)
   await form.getByRole('button', { name: '确认' }).click()
   await phone.press('确定')
   await expect(phone.toast('保育同舍1栏 该栏现有22头猪，请返回重新打开后再清空')).toBeVisible()

@@ -1,5 +1,5 @@
 /** Pens and the pigs in them, as the pages about them show them and hand them on. */
-import { closeWindow, here, onOutdated, openWindowAfresh, run } from '@phone/page'
+import { closeWindow, here, openWindowAfresh, run } from '@phone/page'
 import { BatchStage, HouseType, batchStageName, houseTypeNames, typedName } from '@contract/codes'
 import { cycle } from '@contract/cycle'
 import type { EmptyPen, Pen, PenWithBatch } from '@contract/housing'
@@ -95,12 +95,6 @@ export async function pigsNow(colId: Value, batchId: Value) {
   const { data } = await ask(new bizHouseManager().getColumnDetail, colId)
   return data && !data.isNewBatch && data.batchId === Number(batchId) ? data : undefined
 }
-/** The same whenever it may have changed. */
-export const onCounted = ({ _colId, _batchId }: Partial<PenPigs>, heard: (now: PenWithBatch) => void) =>
-  onOutdated(async () => {
-    const now = await pigsNow(_colId ?? '', _batchId ?? '')
-    if (now) heard(now)
-  })
 
 /** How `addBatchByType` takes pigs, and what the pop-up for it is opened for. */
 export const Entry = { Bought: 1, Counted: 2 } as const
