@@ -220,7 +220,7 @@ function putRight(ctx: Context, who: Who, sow: SowNow, stage: number, day: strin
   const mistake = mistakenBy(ctx, sow, stage, day)
   if (!mistake && sow.stage === stage) {
     moveStage(ctx, sow, day)
-    return `${sow.since}已改为${day}`
+    return `${stageName(stage)}日期${sow.since}已改为${day}`
   }
   const past = mistake ? pastSince(ctx, sow, mistake) : null
   if ((!past || past.staying) && stage !== Stage.Lactating) mayLeave(ctx, sow, past !== null)

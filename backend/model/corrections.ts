@@ -98,12 +98,13 @@ const names: Partial<Record<Kind, string>> = {
   death: '死亡',
   sale: '出售',
   noheat: '未发情',
+  enter: '登记',
 }
 /** As a person knows them: "06-15死亡2头、断奶7头". */
 const wordsFor = (entries: Entry[]) =>
   entries
     .map(({ kind, day, stage, result, born, qty }, at) => {
-      const name = names[kind] ?? (result ? checkNames[result] : stageName(stage))
+      const name = names[kind] ?? (result ? checkNames[result] : `改为${stageName(stage)}`)
       const heads = kind === 'farrow' ? born : qty
       return (day === entries[at - 1]?.day ? '' : day.slice(5)) + name + (heads === null ? '' : `${heads}头`)
     })
