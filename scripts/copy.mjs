@@ -28,7 +28,7 @@ try {
   }
   renameSync(unfinished, copy)
   // Whoever reads that it is there may pull out the stick.
-  writeToDisk()
+  writeToDisk(dirname(copy))
   console.log(`Copied ${dataFile} to ${copy}`)
 } catch (error) {
   rmSync(unfinished, { force: true })

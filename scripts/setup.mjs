@@ -154,7 +154,7 @@ const sources = [
   ...['scripts/browsers.mjs', 'scripts/build.mjs', 'scripts/compress.mjs'],
 ]
 
-const built = ['main.js', 'app']
+const buildParts = ['main.js', 'app']
 
 function stateOf(folder, path) {
   const full = join(folder, path)
@@ -186,14 +186,14 @@ function build() {
   for (const path of sources) cpSync(join(root, path), join(next, path), { recursive: true })
   const { ok, output } = quietly('nice', [process.execPath, 'scripts/build.mjs'], { cwd: next })
   if (!ok) failed(output, 'The app could not be built.')
-  writeFileSync(join(next, 'dist/state'), `${madeFrom} ${digest(join(next, 'dist'), built)}`)
+  writeFileSync(join(next, 'dist/state'), `${madeFrom} ${digest(join(next, 'dist'), buildParts)}`)
 }
 
 /** Whether there is a whole version, which can run while the next one is made. */
 export function hasOlder() {
   const state = read('dist/state')
   // Earlier builds have noted only what they were made from.
-  return state.length === 64 || (state !== '' && state.endsWith(digest(join(root, 'dist'), built)))
+  return state.length === 64 || (state !== '' && state.endsWith(digest(join(root, 'dist'), buildParts)))
 }
 const isBuilt = () => hasOlder() && read('dist/state').startsWith(digestOfSources())
 export const isReady = ({ built = true } = {}) => isInstalled() && openEmpty().ok && (!built || isBuilt())
@@ -210,13 +210,13 @@ function restoreEmptied() {
   const emptied = (ok ? output.split('\0') : []).filter(path => path && isEmptied(join(root, path)))
   if (!emptied.length) return
   console.log(`Bringing back from git what a power cut has left empty: ${emptied.length} files`)
+  quietly('find', ['.git', '-type', 'f', '-empty', '-delete'])
   const restored = git('checkout', '--', ...emptied)
   if (!restored.ok) console.warn(restored.output)
-  quietly('find', ['.git', '-type', 'f', '-empty', '-delete'])
 }
 
 /** Before anything replaces something, or builds on it: the power may go at any moment. */
-export const writeToDisk = () => quietly('sync', [])
+export const writeToDisk = (folder = root) => quietly('sync', ['-f', folder])
 
 function make(installed, built) {
   rmSync(next, { recursive: true, force: true })

@@ -69,6 +69,9 @@ it('starts with the clock and the addresses of the back-end, and without what a 
   expect(read('QX_UIC')).toEqual({ api: 'http://farm' })
   expect(read('appInfo')).toEqual({ appVersion: '1.0.0', appId: 'FLGJ' })
   expect(localStorage.getItem('remindPop')).toBeNull()
+  answers.checkAPPDateTime = { result: 1, data: { diffDateTime: 86_400_000 } }
+  phone.publish('clockChanged')
+  await vi.waitFor(() => expect(localStorage.getItem('timeCache')).toBe('86400000'))
 })
 
 it.each([
