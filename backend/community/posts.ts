@@ -5,6 +5,7 @@ import { limits } from '@contract/limits'
 import { cityByCode, placeByCode } from '@contract/regions'
 import { farmOf } from '../account/farm'
 import type { Context } from '../core/context'
+import { prepared } from '../core/database'
 import { localMoment } from '../core/dates'
 import { pageOf, pageSize, rowsBefore } from '../core/paging'
 import { refuse } from '../core/replies'
@@ -37,7 +38,7 @@ const postRows = `select post.*, name, mobile, head_img, ${counts('post')}
   from post join account on account.id = account_id`
 
 function mustPost(ctx: Context, id: number | null) {
-  const post = ctx.db.prepare(`${postRows} where post.id = ? and gone = 0`).get(id) as PostRow | undefined
+  const post = prepared(ctx.db, `${postRows} where post.id = ? and gone = 0`).get(id) as PostRow | undefined
   return post ?? refuse(GONE)
 }
 

@@ -1,6 +1,11 @@
 import { setImmediate as others } from 'node:timers/promises'
 import { refuse } from './replies'
 
+/** Only one new connection is taken in at a time: a hundred may wait behind long work. With none it takes half a ms. */
+async function letOthersIn() {
+  for (let times = 0; times < 100; times++) await others()
+}
+
 /**
  * Everything is answered by one thread. Whoever sends many requests at once has one of them answered at a time, and
  * everybody else's come in between.
@@ -11,8 +16,7 @@ export function turns() {
     const before = latest.get(sender)
     const turn = (async () => {
       await before
-      // The first lets the others' requests come in, the second lets them go ahead.
-      if (before) await others()
+      if (before) await letOthersIn()
       await others()
     })()
     latest.set(sender, turn)
@@ -50,7 +54,7 @@ export async function inParts<Part, Done>(parts: readonly Part[], work: (part: P
   for (const part of parts) {
     done.push(work(part))
     if (performance.now() - from < MOST_MS) continue
-    await (latestPart = latestPart.then(() => others()))
+    await (latestPart = latestPart.then(letOthersIn))
     from = performance.now()
   }
   return done
