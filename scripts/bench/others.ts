@@ -101,6 +101,7 @@ const loads: Record<string, Load> = {
   'log-ins with the right password': {
     path: '/api/uic/UserLogin.json',
     body: () => ({ mobile: OWNER, password: PASSWORD }),
+    open: true,
     othersLogIn: true,
     times: 600,
     atOnce: 200,
@@ -193,7 +194,8 @@ function send(system: System, token: string, { path, body, open, times, atOnce }
     while (bodies.length) {
       const body = bodies.shift()
       const answer = await fetch(system.address + path, { method: body ? 'POST' : 'GET', headers, body })
-      await answer.arrayBuffer()
+      const text = await answer.text()
+      if (!open && text.includes('"result":-1')) throw new Error(`${path}: the session has ended`)
     }
   }
   return Promise.all(many(atOnce, sendSome))
@@ -273,14 +275,17 @@ export async function measureOthers(): Promise<Measured[]> {
         met: most <= LONGEST,
       })
     }
-    for (const [what, load] of Object.entries(loads))
+    await measure(`${LISTS} lists of 1000 posts that nobody reads`, leaveUnread(system, busy.token))
+    // Log-ins without end close the session that the others need.
+    const inside = Object.entries(loads).filter(([, { open }]) => !open)
+    const outside = Object.entries(loads).filter(([, { open }]) => open)
+    for (const [what, load] of [...inside, ...outside])
       await measure(
         `${what}, ${load.times} times, ${load.atOnce} at once`,
         send(system, busy.token, load),
         load.othersLogIn && (() => system.login(NEIGHBOUR)),
       )
     await measure(`5000 requests at once whose answers nobody reads, ${CONNECTIONS} times`, flood(system))
-    await measure(`${LISTS} lists of 1000 posts that nobody reads`, leaveUnread(system, busy.token))
     return rows
   } finally {
     await system.end()
