@@ -245,6 +245,7 @@ it.each([
   ['/add', '{"result":0,"msg":"耳标号已存在"}', '耳标号已存在'],
   ['/add', '{"result":-1,"msg":"身份信息已过期"}', '没有保存：身份信息已过期'],
   ['/add', '{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
+  ['/add', '{"result":1,"msg":"A2 已取消断奶","data":[]}', 'A2 已取消断奶'],
   ['/add', null, expect.stringContaining('可能没有保存')],
   ['/api/uic/UserLogout.json', null, undefined],
   ['/api//bulletin/v1/save-blog-like?', null, undefined],

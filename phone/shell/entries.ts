@@ -150,11 +150,11 @@ function outdateAll(from: Frame) {
 /** Nobody has to check these. */
 const UNTOLD = /\/(UserLogout|save-\w+-like)\b/
 
-/** Empty when all went well. Below 0 the session has ended, or the app is too old. */
-function newsOf({ result, msg, data }: Answer) {
-  if (result === 1) return Array.isArray(data) ? refusedOf(data) : ''
-  return result < 0 ? `没有保存：${msg}` : msg
-}
+/** Below 0 the session has ended, or the app is too old. An accepted entry may tell what follows from it. */
+const newsOf = ({ result, msg, data }: Answer) =>
+  result < 0
+    ? `没有保存：${msg}`
+    : [msg, ...(Array.isArray(data) ? refusedOf(data) : [])].filter(Boolean).join('\n')
 /** Of several animals some may be refused by themselves. */
 const refusedOf = (entries: { eartag?: string; msg?: string }[]) =>
-  entries.flatMap(({ eartag, msg }) => (eartag && msg ? `${eartag} ${msg}` : [])).join('\n')
+  entries.flatMap(({ eartag, msg }) => (eartag && msg ? `${eartag} ${msg}` : []))
