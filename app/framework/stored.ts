@@ -214,6 +214,7 @@ export const keys = {
   fattenCount: handOver(),
   toCommitData: handOver(),
   addFailData: handOver(),
+  pensElsewhere: handOver(), // whose pen had pigs already
   detailType: handOver(),
 
   // Community

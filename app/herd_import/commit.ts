@@ -89,7 +89,7 @@ export async function commit(part: Part, kinds: Kind[]) {
     return failure !== undefined
   }
   for (const key of part.keys) keepDraft(key, readDraft(key).filter(isLeft))
-  if (isAccepted && msg) void inform(msg)
+  if (isAccepted && msg) ExStorage.Set('pensElsewhere', msg)
   if (changed.length) void inform(`${changed.join('、')}已按上次提交的内容录入，后来的修改没有录入`)
   return isAccepted ? { came: 'accepted' as const, count: sent.length, result } : { came: 'refused' as const }
 }

@@ -486,6 +486,11 @@ it('each sow and pen of an import is booked once, in whatever lists it comes', a
   for (const [batchPigs, data] of lists)
     expect(await send('addBatchGuide', { batchPigs })).toMatchObject(data)
   expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
+  const again = { batchPigs: [pen(number(6), '保育4栏')] }
+  for (const requestNumber of ['', '7'.repeat(32)])
+    expect(await farm.user.post('/api/pigrecord/addBatchGuide', again, { requestNumber })).toMatchObject({
+      msg: expect.stringMatching(/^保育4栏已有猪，录入到\d+栏$/),
+    })
 
   const first = [sow(number(4), 'F1'), sow(number(5), 'F2', '1')]
   for (const booked of [[], [number(4), number(5)]])

@@ -370,7 +370,6 @@ const figure = (text: string) => (text.trim() && Number.isFinite(Number(text)) ?
 export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.addBatchGuide>) {
   if (!input.batchPigs.length) refuse('没有要添加的栏')
   checkPenRoom(ctx, who.farm, input.batchPigs.length)
-  const elsewhere: string[] = []
   // Read once for all entries.
   const rows = new Map<number, Row>()
   const take = ({ type, colName, count, avgdays, avgWeight }: (typeof input.batchPigs)[number]) => {
@@ -393,10 +392,10 @@ export function addBatchGuide(ctx: Context, who: Who, input: Taken<typeof asked.
     row.ids.set(pen.name, pen.id)
     row.free.delete(pen.id)
     row.last = Math.max(row.last, numberOf(pen.name))
-    if (pen.name !== wanted) elsewhere.push(`${colName}已有猪，录入到${pen.name}栏`)
+    if (pen.name !== wanted) return { news: `${colName}已有猪，录入到${pen.name}栏` }
   }
-  const { failures, booked } = takeEach(ctx, who, input.batchPigs, take)
-  return { data: { failobj: failures, booked }, msg: elsewhere.join('\n') }
+  const { failures, booked, msg } = takeEach(ctx, who, input.batchPigs, take)
+  return { data: { failobj: failures, booked }, msg }
 }
 
 export const penPigs: Service = (on, ctx) => {
