@@ -110,7 +110,7 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
   isCut = false
   // A request that follows its like within a second is dropped.
   await expect(async () => {
-    await commit.click({ timeout: 1000 })
+    if (!(await refused.getByText('61条').isVisible())) await commit.click({ timeout: 1000 })
     await expect(refused.getByText('61条')).toBeVisible({ timeout: 1500 })
   }).toPass()
   await expect(refused.getByText('耳标:Z20')).toBeVisible()
