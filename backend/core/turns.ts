@@ -1,9 +1,12 @@
 import { setImmediate as others } from 'node:timers/promises'
 import { refuse } from './replies'
 
-/** Only one new connection is taken in at a time: a hundred may wait behind long work. With none it takes half a ms. */
+const PAUSE_MS = 2
+/** Only one new connection is taken in at a time, and many may wait behind long work. */
 async function letOthersIn() {
-  for (let times = 0; times < 100; times++) await others()
+  const from = performance.now()
+  do await others()
+  while (performance.now() - from < PAUSE_MS)
 }
 
 /**
