@@ -26,6 +26,9 @@ function boundMemory(most: number) {
   }
 }
 
+/** Connections so far. */
+export const taken = { count: 0 }
+
 /** Nobody fills the memory with connections, with requests, or with answers that he doesn't read. */
 export function boundServer(answer: RequestListener, mostBytes = MOST_BYTES) {
   const server = createServer((request, response) => {
@@ -46,6 +49,7 @@ export function boundServer(answer: RequestListener, mostBytes = MOST_BYTES) {
 
   const open = new Map<string, number>()
   server.on('connection', socket => {
+    taken.count++
     socket.once('close', () => answering.delete(socket))
     const sender = networkOf(socket.remoteAddress)
     if (PROXY.includes(sender)) return

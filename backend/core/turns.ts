@@ -1,12 +1,13 @@
 import { setImmediate as others } from 'node:timers/promises'
+import { taken } from './connections'
 import { refuse } from './replies'
 
-const PAUSE_MS = 2
 /** Only one new connection is taken in at a time, and many may wait behind long work. */
 async function letOthersIn() {
-  const from = performance.now()
-  do await others()
-  while (performance.now() - from < PAUSE_MS)
+  for (let before = -1, times = 0; before !== taken.count && times < 100; times++) {
+    before = taken.count
+    await others()
+  }
 }
 
 /**
