@@ -30,6 +30,9 @@ const STAGES: Record<number, string> = {
 export const stageName = (stage: number | null) => STAGES[stage ?? 0] ?? ''
 /** Weaned, aborted, returned or found empty. */
 export const isEmptyStage = (stage: number) => stage >= Stage.Weaned && stage <= Stage.Empty
+/** Lists to choose from have one row for all empty sows. */
+export const isSameChoice = (stage: number, other: number) =>
+  stage === other || (isEmptyStage(stage) && isEmptyStage(other))
 /** Sold, dead and culled sows stay on record, but are no part of the herd. */
 export const inHerd = (stage: number) => stage <= Stage.Empty
 

@@ -1,5 +1,5 @@
 import type { Taken } from '@contract/action'
-import { HouseType, PigKind, Stage, breeds, isEmptyStage, stageName } from '@contract/codes'
+import { HouseType, PigKind, Stage, breeds, isEmptyStage, isSameChoice, stageName } from '@contract/codes'
 import * as asked from '@contract/herd'
 import { limits } from '@contract/limits'
 import { reader } from '../core/actions'
@@ -203,40 +203,52 @@ function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePig
   )
   const told: string[] = []
   const data = eachSow(ctx, who, input.pigId, sow => {
-    if (sow.stage === stage && sow.since === day) return
+    if (isSameChoice(sow.stage, stage) && sow.since === day && !mistakenBy(ctx, sow, stage, day)) return
     if (shown.get(sow.id) !== `${sow.stage} ${sow.since}`)
       refuse(`该母猪现为${stageName(sow.stage)}（${sow.since}起），请重新选择`)
-    const words = stage === Stage.Gilt ? startAgain(ctx, who, sow, day) : putRight(ctx, who, sow, stage, day)
-    if (words) told.push(`${sow.tag} ${words}`)
+    if (stage === Stage.Gilt) return startAgain(ctx, who, sow, day)
+    const words = putRight(ctx, who, sow, stage, day)
+    if (words.length) told.push(`${sow.tag} ${words.join('。')}`)
   })
   return { data, msg: told.join('\n') }
 }
 
 /**
  * The day decides. Was she in that stage then, she never left it, and what says so is undone. Is she in it now, its day
- * is put right. Otherwise it begins on that day, and all records stay.
+ * is put right. Otherwise it begins on that day, and all records stay. Gives what her person has to know.
  */
 function putRight(ctx: Context, who: Who, sow: SowNow, stage: number, day: string) {
   const mistake = mistakenBy(ctx, sow, stage, day)
-  if (!mistake && sow.stage === stage) {
+  if (mistake) return takeBack(ctx, who, sow, mistake, stage, day)
+  if (isSameChoice(sow.stage, stage)) {
     moveStage(ctx, sow, day)
-    return `${stageName(stage)}日期${sow.since}已改为${day}`
+    return [`${stageName(sow.stage)}日期${sow.since}已改为${day}`]
   }
-  const past = mistake ? pastSince(ctx, sow, mistake) : null
-  if ((!past || past.staying) && stage !== Stage.Lactating) mayLeave(ctx, sow, past !== null)
-  const stays = past ? [] : whatStays(ctx, sow, stage)
-  const undone = past && undo(ctx, past.entries)
-  const now = sowNow(ctx, sow.farm, sow.id)?.stage
-  const nurses = stage === Stage.Lactating && now === Stage.Weaned
-  // Her house may have come from an event that counts no more.
-  const began = { day, stage, house_id: sow.house_id }
-  if (nurses) addLitter(ctx, who, sow, noPiglets, { kind: 'nurse', ...began })
-  else if (now !== stage) addEvent(ctx, who, { kind: 'stage', sow_id: sow.id, ...began })
+  if (stage !== Stage.Lactating) mayLeave(ctx, sow)
+  return [...whatStays(ctx, sow, stage), ...beginStage(ctx, who, sow, stage, day)]
+}
 
-  const words = undone ? [`已取消${undone}`] : stays
-  if (past?.staying) words.push(`${describe(ctx, mistake!)}仍保留，因为仔猪已在别处`)
-  if (nurses) words.push('现在带的仔猪请用寄养添加')
-  return words.join('。')
+function takeBack(ctx: Context, who: Who, sow: SowNow, mistake: number, stage: number, day: string) {
+  const { staying, entries } = pastSince(ctx, sow, mistake)
+  if (staying && stage !== Stage.Lactating) mayLeave(ctx, sow, true)
+  const words = entries.length ? [`已取消${undo(ctx, entries)}`] : []
+  if (staying) words.push(`${describe(ctx, mistake)}仍保留，因为仔猪已在别处`)
+  const now = sowNow(ctx, sow.farm, sow.id)?.stage ?? 0
+  // Her house may have come from an event that counts no more.
+  return isSameChoice(now, stage)
+    ? words
+    : [...words, ...beginStage(ctx, who, { ...sow, stage: now }, stage, day)]
+}
+
+function beginStage(ctx: Context, who: Who, sow: SowNow, stage: number, day: string) {
+  const began = { day, stage, house_id: sow.house_id }
+  // Without a litter of her own a weaned sow can only nurse others'; any other may have one that isn't on record yet.
+  if (stage === Stage.Lactating && sow.stage === Stage.Weaned) {
+    addLitter(ctx, who, sow, noPiglets, { kind: 'nurse', ...began })
+    return ['现在带的仔猪请用寄养添加']
+  }
+  addEvent(ctx, who, { kind: 'stage', sow_id: sow.id, ...began })
+  return []
 }
 
 function startAgain(ctx: Context, who: Who, sow: SowNow, day: string) {

@@ -314,7 +314,7 @@ it.each<
     nursing,
     [
       weans(10),
-      says(Stage.lactating, TODAY, '06-15断奶10头仍保留，录错的请将日期选在2026-06-15之前'),
+      says(Stage.lactating, TODAY, '06-15断奶10头仍保留，录错的请将日期选为2026-05-24'),
       says(Stage.lactating, '2026-06-10'),
     ],
     '哺乳 22 10',
@@ -373,6 +373,13 @@ it.each<
     'enter',
   ],
   [
+    'the same, who had returned: the list to choose from has one row for all empty sows',
+    [Stage.returned, 5],
+    [mates('2026-06-14'), says(Stage.weaned, '2026-06-12', '已取消06-14配种')],
+    '返情空怀 5 -',
+    'enter',
+  ],
+  [
     'a sow was found empty',
     [Stage.weaned, 45],
     [mates('2026-05-05'), says(Stage.weaned, TODAY)],
@@ -392,6 +399,20 @@ it.each<
     [checks('2026-03-25', 1), mates('2026-06-01', RETURNED), says(Stage.pregnant, '2026-02-20')],
     '妊娠 115 -',
     'mating check',
+  ],
+  [
+    'the same, twice on one day, by who picks the day before it',
+    pregnant,
+    [mates(TODAY, RETURNED), mates(TODAY, RETURNED), says(Stage.pregnant, '2026-06-14')],
+    '妊娠 115 -',
+    'mating',
+  ],
+  [
+    'a sow was mated on the day of her return',
+    pregnant,
+    [checks(TODAY, RETURNED), says(Stage.pregnant, TODAY, '06-15返情仍保留，录错的请将日期选为2026-02-20')],
+    '妊娠 0 -',
+    'mating check stage',
   ],
   [
     'the wrong sow farrowed, and one piglet died',

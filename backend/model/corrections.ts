@@ -1,4 +1,4 @@
-import { Stage, checkNames, stageName } from '@contract/codes'
+import { Stage, checkNames, isSameChoice, stageName } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
@@ -36,11 +36,20 @@ const formOf = (ctx: Context, event: number, kinds: Kind[]) =>
     .pluck()
     .all({ event, kinds: JSON.stringify(kinds) })
 
-/** Her last time in a stage that she has left, and the event that took her out of it. */
-function lastTimeIn(ctx: Context, sow: SowNow, stage: number) {
+interface Time {
+  since: string
+  /** What took her out of the stage. */
+  left: Began
+}
+/** When she was in a stage that she has left: the last time, and those before it without a litter in between. */
+function timesIn(ctx: Context, sow: SowNow, stage: number): Time[] {
   const all = stagesOf(ctx, sow)
-  const at = all.findLastIndex((_, at) => all[at - 1]?.stage === stage)
-  return at < 0 ? null : { since: all[at - 1].day, left: all[at] }
+  const isLeft = (began: Began, at: number) => isSameChoice(began.stage, stage) && at + 1 < all.length
+  const last = all.findLastIndex(isLeft)
+  const litter = all.findLastIndex((began, at) => began.stage === Stage.Lactating && at < last)
+  return all.flatMap((began, at) =>
+    isLeft(began, at) && at > litter ? [{ since: began.day, left: all[at + 1] }] : [],
+  )
 }
 
 /**
@@ -48,27 +57,26 @@ function lastTimeIn(ctx: Context, sow: SowNow, stage: number) {
  * says otherwise was a mistake. So was her registration, as long as nothing else is on record, if the day lies before it.
  */
 export function mistakenBy(ctx: Context, sow: SowNow, stage: number, day: string) {
-  const time = lastTimeIn(ctx, sow, stage)
-  if (!time)
-    return stage !== sow.stage && day <= sow.since && stagesOf(ctx, sow).length === 1 ? sow.basis : null
-  const { since, left } = time
-  if (day === since) return left.id
-  // Any other day of that time may be meant otherwise: for the day on which she was mated again, for another one of many
-  // sows than the one that farrowed, or for the litter that she takes over on the day of her weaning.
-  const isUnclear =
-    (sow.stage === stage && formOf(ctx, sow.basis, ['check']).includes(left.id)) ||
-    left.stage === Stage.Lactating ||
-    (stage === Stage.Lactating && day === left.day)
-  return !isUnclear && day > since && day <= left.day ? left.id : null
+  const times = timesIn(ctx, sow, stage)
+  if (!times.length)
+    return !isSameChoice(stage, sow.stage) && day <= sow.since && stagesOf(ctx, sow).length === 1
+      ? sow.basis
+      : null
+  // She can be mated on the day of her return, and take over a litter on that of her weaning.
+  const mayBeginAgain = stage === Stage.Pregnant || stage === Stage.Lactating
+  const wasThere = ({ since, left }: Time) =>
+    day === since ||
+    // Of many sows that are said to be pregnant one may have farrowed: only the day of her mating tells that she hasn't.
+    (left.stage !== Stage.Lactating && day > since && (mayBeginAgain ? day < left.day : day <= left.day))
+  return times.find(wasThere)?.left.id ?? null
 }
 
 /** Tells who has begun a stage anew how to say that she never left it. */
 export function whatStays(ctx: Context, sow: SowNow, stage: number) {
-  const time = lastTimeIn(ctx, sow, stage)
-  if (time?.left.id !== sow.basis) return []
-  const { since, left } = time
-  const day = left.stage === Stage.Lactating ? `为${since}` : `在${left.day}之前`
-  return [`${describe(ctx, left.id)}仍保留，录错的请将日期选${day}`]
+  const time = timesIn(ctx, sow, stage).at(-1)
+  return time?.left.id === sow.basis
+    ? [`${describe(ctx, sow.basis)}仍保留，录错的请将日期选为${time.since}`]
+    : []
 }
 
 interface Entry {
@@ -129,17 +137,16 @@ const entriesSince = `
 export function pastSince(ctx: Context, sow: SowNow, event: number) {
   const form = formOf(ctx, event, ['farrow', 'death', 'sale'])
   const entries = entriesIn(ctx, entriesSince, { sow: sow.id, first: form[0], form: JSON.stringify(form) })
-  const fosterings = entries.filter(({ kind }) => kind === 'foster')
-  const comeBack = (litter: number) =>
-    fosterings.reduce(
-      (heads, { litter_id, to_id, qty }) =>
-        heads + (litter_id === litter ? qty! : 0) - (to_id === litter ? qty! : 0),
-      0,
-    )
-  const ids = [...entries.map(entry => entry.litter_id), ...fosterings.map(fostering => fostering.to_id)]
-  const staying = litters(ctx, sow.farm, { ids: ids.filter(id => id !== null) }).some(
-    ({ id, sow_id, moved, suckling, live }) =>
-      sow_id === sow.id ? moved : comeBack(id) && (!suckling || live + comeBack(id) < 0),
+  /** Heads that come back to a litter when its fosterings are undone; less than 0 leave it. */
+  const back = new Map<number | null, number>()
+  for (const { kind, litter_id, to_id, qty } of entries) {
+    const fostered = kind === 'foster' ? qty! : 0
+    back.set(litter_id, (back.get(litter_id) ?? 0) + fostered)
+    if (fostered) back.set(to_id, (back.get(to_id) ?? 0) - fostered)
+  }
+  const ids = [...back.keys()].filter(id => id !== null)
+  const staying = litters(ctx, sow.farm, { ids }).some(({ id, sow_id, moved, suckling, live }) =>
+    sow_id === sow.id ? moved : back.get(id) && (!suckling || live + back.get(id)! < 0),
   )
   return { staying, entries: staying ? entries.filter(({ litter_id }) => litter_id === null) : entries }
 }
