@@ -186,14 +186,13 @@ export function refuseChanged(
   refuse(tags ? `${tags}${(kindWords[kind] ?? penWords).changed}，请核对后再保存` : unknown, { present })
 }
 
-/** So no piglet is ever left without a record. `isMistake`: others of that litter are elsewhere by now. */
-export function mayLeave(ctx: Context, sow: SowNow, isMistake = false) {
-  if (
-    sow.stage !== Stage.Lactating ||
-    !litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length
-  )
-    return
-  if (isMistake) refuse('有仔猪已在别处，不能取消产仔，其余的请先寄养或断奶')
+export const hasPiglets = (ctx: Context, sow: SowNow) =>
+  sow.stage === Stage.Lactating &&
+  litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length > 0
+
+/** So no piglet is ever left without a record. */
+export function mayLeave(ctx: Context, sow: SowNow) {
+  if (!hasPiglets(ctx, sow)) return
   const before = stageBefore(ctx, sow.basis)
   const [stage, day] = before
     ? [stageName(before.stage), `选为${before.day}`]

@@ -95,7 +95,9 @@ it.each([1, 2, 3, 4, 5, 6])(
       if (of(0.5)) await one(bore ? forms : stageForms)(other.pigId, sow.pigId)
 
       const { pigId, milestoneId, since } = await read(other.pigId)
-      const correction = { pigId, milestoneId: before.milestoneId, milestoneDate: before.since }
+      // The list of stages has one row for all empty sows.
+      const chosen = Math.min(before.milestoneId, Stage.Weaned)
+      const correction = { pigId, milestoneId: chosen, milestoneDate: before.since }
       const shown = [{ pigId, milestoneId, since }]
       const { msg } = await ask('pigrecord/changePigMilestone', { ...correction, shown })
       if (/^S\d 已取消[^。]*$/.test(msg)) {

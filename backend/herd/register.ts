@@ -15,6 +15,7 @@ import {
   checkTag,
   corrected,
   eachSow,
+  hasPiglets,
   kilos,
   mayLeave,
   ofSow,
@@ -225,12 +226,13 @@ function putRight(ctx: Context, who: Who, sow: SowNow, stage: number, day: strin
     return [`${stageName(sow.stage)}日期${sow.since}已改为${day}`]
   }
   if (stage !== Stage.Lactating) mayLeave(ctx, sow)
-  return [...whatStays(ctx, sow, stage), ...beginStage(ctx, who, sow, stage, day)]
+  return [...whatStays(ctx, sow, stage, day), ...beginStage(ctx, who, sow, stage, day)]
 }
 
 function takeBack(ctx: Context, who: Who, sow: SowNow, mistake: number, stage: number, day: string) {
   const { staying, entries } = pastSince(ctx, sow, mistake)
-  if (staying && stage !== Stage.Lactating) mayLeave(ctx, sow, true)
+  if (staying && stage !== Stage.Lactating && hasPiglets(ctx, sow))
+    refuse('有仔猪已在别处，不能取消产仔，其余的请先寄养或断奶')
   const words = entries.length ? [`已取消${undo(ctx, entries)}`] : []
   if (staying) words.push(`${describe(ctx, mistake)}仍保留，因为仔猪已在别处`)
   const now = sowNow(ctx, sow.farm, sow.id)?.stage ?? 0

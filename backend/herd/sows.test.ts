@@ -458,6 +458,17 @@ it.each<
     'mating farrow wean stage',
   ],
   [
+    'the same, when none was born alive, by who picks the day before',
+    pregnant,
+    [
+      farrows('2026-06-01', 0),
+      says(Stage.pregnant, '2026-05-31', '产仔0头仍保留，录错的请将日期选为2026-02-20'),
+      says(Stage.pregnant, '2026-02-20'),
+    ],
+    '妊娠 115 -',
+    'mating',
+  ],
+  [
     'a sow lost her litter, and was mated since',
     pregnant,
     [farrows('2026-06-01', 0), says(Stage.pregnant, '2026-06-08')],

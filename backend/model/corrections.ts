@@ -71,12 +71,11 @@ export function mistakenBy(ctx: Context, sow: SowNow, stage: number, day: string
   return times.find(wasThere)?.left.id ?? null
 }
 
-/** Tells who has begun a stage anew how to say that she never left it. */
-export function whatStays(ctx: Context, sow: SowNow, stage: number) {
+/** Tells who begins a stage anew how to say that she never left it, if she has just left it or was in it on that day. */
+export function whatStays(ctx: Context, sow: SowNow, stage: number, day: string) {
   const time = timesIn(ctx, sow, stage).at(-1)
-  return time?.left.id === sow.basis
-    ? [`${describe(ctx, sow.basis)}仍保留，录错的请将日期选为${time.since}`]
-    : []
+  if (!time || (time.left.id !== sow.basis && day > time.left.day)) return []
+  return [`${describe(ctx, time.left.id)}仍保留，录错的请将日期选为${time.since}`]
 }
 
 interface Entry {
