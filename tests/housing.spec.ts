@@ -173,6 +173,28 @@ test('nursery pigs go on to a new fattening house, and are sold until their pen 
   await expectAtHome(phone, { 保育猪: before['保育猪'] - 12, 育肥猪: before['育肥猪'] })
 })
 
+test('who counts a pen, and gives up waiting for the answer, sees the new count once it is there', async ({
+  phone,
+  system,
+}) => {
+  await nurseryHouse(system, '南', 12)
+  await phone.signIn('13800000001')
+  await openHouses(phone)
+  await houses(phone).getByText('保育南舍').click()
+  await penCard(phone, '1').click()
+  await pen(phone).getByText('修改栏中保育猪或育肥猪信息').click()
+  const form = phone.on('QX_houseCol_colmanage/QX_houseCol_addPigInBatch')
+  await form.getByLabel('当前数量').fill('11')
+  let arrive = () => {}
+  const arrived = new Promise<void>(done => (arrive = done))
+  await phone.page.route('**/addBatchByType*', route => arrived.then(() => route.continue()))
+  await form.getByRole('button', { name: '保存' }).click()
+  await form.getByRole('button', { name: '取消' }).click()
+  await expect(pen(phone).locator('.heads')).toContainText('12头')
+  arrive()
+  await expect(pen(phone).locator('.heads')).toContainText('11头')
+})
+
 test('an observer looks at pens, and reads why nothing can be changed', async ({ phone, system }) => {
   await nurseryHouse(system, '北', 8)
   await phone.signIn('13800000003')
