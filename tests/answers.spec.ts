@@ -1,7 +1,13 @@
 import type { Route } from '@playwright/test'
 import { expect, test, type Phone } from './system'
 
-const sold = (phone: Phone) => phone.on('QX_pig_LeaveList/content').locator('article')
+/** All heads of the month: their list comes page by page. */
+async function sold(phone: Phone) {
+  const list = phone.on('QX_pig_LeaveList/content').locator('body')
+  const monthly = /本月出售:\s*(\d+)/
+  await expect(list).toContainText(monthly)
+  return Number(monthly.exec(await list.innerText())?.[1])
+}
 const form = (phone: Phone) => phone.on('QX_pig_LeaveAdd/content')
 const save = (phone: Phone) => form(phone).getByRole('button', { name: '保存' }).click()
 
@@ -15,7 +21,7 @@ async function openSales(phone: Phone) {
   await phone.signIn('13800000001')
   await phone.tab('管理')
   await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
-  await expect(sold(phone).first()).toBeVisible()
+  await sold(phone)
 }
 const openForm = (phone: Phone) =>
   phone.on('QX_pig_LeaveList/content').getByRole('button', { name: '添加记录' }).click()
@@ -45,7 +51,7 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
   phone,
 }) => {
   await openSales(phone)
-  const before = await sold(phone).count()
+  const before = await sold(phone)
   let arrive = () => {}
   const arrived = new Promise<void>(done => (arrive = done))
   const late = async (route: Route) => {
@@ -63,7 +69,7 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
   await save(phone)
   await phone.press('是同一条')
   await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 1)
+  await expect.poll(() => sold(phone)).toBe(before + 1)
 
   const hang = async (route: Route) => void (await route.fetch())
   await phone.page.route('**/addSaleRec*', hang, { times: 1 })
@@ -71,19 +77,19 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
   await phone.leave('QX_pig_LeaveAdd')
   for (const tab of ['死亡', '出售'])
     await phone.on('QX_pig_LeaveList/content').getByRole('tab', { name: tab }).click()
-  await expect(sold(phone)).toHaveCount(before + 2)
+  await expect.poll(() => sold(phone)).toBe(before + 2)
   await sell(phone)
   await phone.press('另外一条')
   await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 3)
+  await expect.poll(() => sold(phone)).toBe(before + 3)
   await sell(phone)
   await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 4)
+  await expect.poll(() => sold(phone)).toBe(before + 4)
 })
 
 test('three equal sales are booked, though each hangs as the next is begun', async ({ phone }) => {
   await openSales(phone)
-  const before = await sold(phone).count()
+  const before = await sold(phone)
   const waiting: (() => void)[] = []
   await phone.page.route('**/addSaleRec*', async route => {
     await new Promise<void>(done => waiting.push(done))
@@ -96,14 +102,14 @@ test('three equal sales are booked, though each hangs as the next is begun', asy
     await phone.leave('QX_pig_LeaveAdd')
   }
   for (const arrive of waiting) arrive()
-  await expect(sold(phone)).toHaveCount(before + 3)
+  await expect.poll(() => sold(phone)).toBe(before + 3)
 })
 
 test('an entry whose answer was lost is booked once, also when the app was closed meanwhile', async ({
   phone,
 }) => {
   await openSales(phone)
-  const before = await sold(phone).count()
+  const before = await sold(phone)
   await phone.page.route('**/addSaleRec*', loseAnswer, { times: 2 })
   await sell(phone)
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
@@ -111,7 +117,7 @@ test('an entry whose answer was lost is booked once, also when the app was close
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await save(phone)
   await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 1)
+  await expect.poll(() => sold(phone)).toBe(before + 1)
 
   await phone.page.route('**/addSaleRec*', loseAnswer, { times: 1 })
   await sell(phone)
@@ -122,7 +128,7 @@ test('an entry whose answer was lost is booked once, also when the app was close
   await sell(phone)
   await phone.press('是同一条')
   await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 2)
+  await expect.poll(() => sold(phone)).toBe(before + 2)
 })
 
 test('what is corrected after its answer got lost is booked once, and its person knows which', async ({
@@ -135,7 +141,7 @@ test('what is corrected after its answer got lost is booked once, and its person
   }
 
   await openSales(phone)
-  const before = await sold(phone).count()
+  const before = await sold(phone)
   await lose('addSaleRec')
   await sell(phone)
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
@@ -146,11 +152,11 @@ test('what is corrected after its answer got lost is booked once, and its person
     await expect(phone.toast(/之前提交的已保存，这次的没有保存/)).toBeVisible()
   }
   await phone.leave('QX_pig_LeaveAdd')
-  await expect(sold(phone)).toHaveCount(before + 1)
+  await expect.poll(() => sold(phone)).toBe(before + 1)
   await sell(phone)
   await phone.press('另外一条')
   await phone.press('稍后')
-  await expect(sold(phone)).toHaveCount(before + 2)
+  await expect.poll(() => sold(phone)).toBe(before + 2)
 
   await phone.leave('QX_pig_LeaveList')
   await phone.openWindow('QX_pig_manage')
@@ -230,13 +236,7 @@ for (const seed of [2, 3])
     test.setTimeout(180_000)
     const next = chance(seed * 7919)
     await openSales(phone)
-    const list = phone.on('QX_pig_LeaveList/content').locator('body')
-    const monthly = /本月出售:\s*(\d+)/
-    const total = async () => {
-      await expect(list).toContainText(monthly)
-      return Number(monthly.exec(await list.innerText())![1])
-    }
-    const before = await total()
+    const before = await sold(phone)
     const sales = /addSaleRec/
     const all = /addSaleRec|getSaleRec|getDepartureSummary/
     let bad: RegExp | undefined = all
@@ -283,14 +283,14 @@ for (const seed of [2, 3])
         // Who wasn't told at once looks at the list until it is new.
         bad = sales
         await expect
-          .poll(total, { timeout: 7000 })
+          .poll(() => sold(phone), { timeout: 7000 })
           .toBeGreaterThanOrEqual(before + meant)
           .catch(() => {})
         bad = all
-        const sold = (await total()) - before
-        story.push(`${meant} meant, ${sold} seen`)
-        isBooked = (isBooked && isFirst) || sold >= meant
+        const seen = (await sold(phone)) - before
+        story.push(`${meant} meant, ${seen} seen`)
+        isBooked = (isBooked && isFirst) || seen >= meant
       }
     bad = undefined
-    await expect.poll(async () => (await total()) - before, story.join()).toBe(4)
+    await expect.poll(async () => (await sold(phone)) - before, story.join()).toBe(4)
   })
