@@ -1,5 +1,3 @@
-import { PigKind } from './codes'
-
 /**
  * Whether a request is an entry: something that somebody would miss if it got lost. Its method doesn't tell, as many
  * lists are asked for with POST and some changes are sent with GET; the last word of its address does.
@@ -17,9 +15,3 @@ const RECORDS =
 /** All other entries set or end a thing, as does what corrects the figures that its form has shown. */
 export const isRecord = (address: string, body?: unknown) =>
   RECORDS.test(address) && !(body as { shown?: unknown } | undefined)?.shown
-
-const ONCE =
-  /\/(add(Breed|Pregnancy|PigBorn|Weaning|TT|\w*Columns|\w*Vaccines|\w+UnitImmunes)|\w+Reg\b|eventProcess|finishBatch|immuneTodoConfirm|subAccountRegister)/
-/** What can't be true twice, such as that a sow was weaned today or that a house was added: an equal one is the same. */
-export const isOnce = (address: string, body?: unknown) =>
-  ONCE.test(address) || Number((body as { pigtype?: unknown } | undefined)?.pigtype) === PigKind.Sow

@@ -3,7 +3,7 @@
  * back-end books one text, whichever comes first. Who sends another text on its form meanwhile, or the same from another
  * form, says first whether it is the same entry.
  */
-import { isEntry, isOnce, isRecord } from '@contract/entries'
+import { isEntry, isRecord } from '@contract/entries'
 import { deliver, newNumber, type HttpRequest } from '../http'
 import type { Frame } from './frames'
 import { showDialog, showNotice } from './messages'
@@ -73,11 +73,9 @@ async function entryOf(
   if (known) {
     const time = hourOf(known.at)
     const fate = known.isSaved ? '已保存' : '没有等到回复'
-    const answer = begun
-      ? await ask(from, `${time}在这里提交的内容${fate}。这次是对它的修改吗？`, '是修改', '另外一条')
-      : !known.isSaved && isOnce(path, body)
-        ? 0
-        : await ask(from, `相同的内容在${time}提交过，${fate}。这次是同一条吗？`, '是同一条', '另外一条')
+    const answer = await (begun
+      ? ask(from, `${time}在这里提交的内容${fate}。这次是对它的修改吗？`, '是修改', '另外一条')
+      : ask(from, `相同的内容在${time}提交过，${fate}。这次是同一条吗？`, '是同一条', '另外一条'))
     if (answer < 0) return null
     if (answer === 0) {
       if (!begun) known.texts[placeOfEqual(known, text)] = text
