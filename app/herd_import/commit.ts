@@ -1,4 +1,4 @@
-/** Sends complete entries to the farm, which takes or refuses each for itself, and books it once however often it comes. */
+/** Sends complete entries to the farm, which takes or refuses each for itself, and books it once. */
 import type { Booked, GuideFailure } from '@contract/herd'
 import { newNumber } from '@phone/http'
 import { inform } from '@/framework/messages'

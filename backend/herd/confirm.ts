@@ -16,7 +16,7 @@ import { addEvent } from '../model/events'
 import { mustSow, sowNow, type SowNow } from '../model/sows'
 import { addFarrowing, wean } from './piglets'
 
-/** Her to-do is done, or somebody has put her stage right. The answer names her, so that the form can go on with the others. */
+/** Done, or somebody has put her stage right. The answer names her, so that the form can go on with the others. */
 function refuseEnded({ id, stage, since }: SowNow): never {
   const fate = inHerd(stage) ? `现为${stageName(stage)}（${since}起），该待办已结束` : '已离场'
   refuse(fate, { pigList: `${id},` })
