@@ -204,13 +204,15 @@ export const isFromBefore = path => statSync(path).mtimeMs < Date.now() - uptime
 const git = (...args) => quietly('git', args)
 /** A power cut soon after `git pull` leaves what it brought empty, in the project's folder and in git's own. */
 function restoreEmptied() {
+  // Either would be in the way of the next `git pull`.
+  const left = ['(', '-empty', '-o', '-name', '*.lock', ')', '-mmin', `+${Math.ceil(uptime() / 60)}`]
+  quietly('find', ['.git', '-type', 'f', ...left, '-delete'])
   const { ok, output } = git('ls-files', '--modified', '-z')
   // A person may empty a file too.
   const isEmptied = path => existsSync(path) && statSync(path).size === 0 && isFromBefore(path)
   const emptied = (ok ? output.split('\0') : []).filter(path => path && isEmptied(join(root, path)))
   if (!emptied.length) return
   console.log(`Bringing back from git what a power cut has left empty: ${emptied.length} files`)
-  quietly('find', ['.git', '-type', 'f', '-empty', '-delete'])
   const restored = git('checkout', '--', ...emptied)
   if (!restored.ok) console.warn(restored.output)
 }

@@ -4,6 +4,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readFileSync,
   rmSync,
   truncateSync,
   utimesSync,
@@ -103,20 +104,27 @@ it.runIf(hasGit).each([
   { lost: 'dist/app/build.txt', remade: 'Building' },
   { lost: 'dist/state', remade: 'Building' },
   { lost: 'node_modules/.package-lock.json', remade: 'Installing' },
-  { lost: 'node_modules/better-sqlite3/index.js', remade: 'Installing' },
+  {
+    lost: 'node_modules/better-sqlite3/index.js node_modules/better-sqlite3-13/index.js',
+    remade: 'Installing',
+  },
   { lost: 'package-lock.json', remade: 'Bringing back from git' },
+  { lost: 'package.json scripts/setup.mjs scripts/start.mjs', remade: 'Building' },
 ])('after a power cut that has left $lost empty, the next start makes it anew', async ({ lost, remade }) => {
   const folder = farmToUpdate({ npm: fetched, build: built })
   await start(folder)
   const git = (...args: string[]) => promisify(execFile)('git', args, { cwd: folder })
   await git('init', '-q')
-  await git('add', 'package-lock.json')
-  const files = lost.includes('sqlite') ? [lost, lost.replace('3/', '3-13/')] : [lost]
-  for (const file of files) {
+  await git('add', 'package.json', 'package-lock.json', 'scripts')
+  writeFileSync(join(folder, '.git/HEAD.lock'), '')
+  for (const file of [...lost.split(' '), '.git/HEAD.lock']) {
     truncateSync(join(folder, file))
     utimesSync(join(folder, file), 0, 0)
   }
+  const [, beforeStart] = /^ExecStartPre=-(.+)$/m.exec(readFileSync('README.md', 'utf8'))!
+  await promisify(execFile)('sh', ['-c', beforeStart], { cwd: folder })
   const { stdout } = await start(folder)
   expect(stdout).toContain(remade)
   expect(stdout).toContain('the newer version runs')
+  expect(existsSync(join(folder, '.git/HEAD.lock'))).toBe(false)
 })
