@@ -102,7 +102,10 @@ export const editPigLocation = post('/api/pigrecord/editPigLocation', {
 })
 export const deletePigLocation = post('/api/pigrecord/deletePigLocation', { locId: Id })
 export const addColumns = post('/api/pigrecord/addColumns', { colName: Name, locId: Id })
-export const editColumnsName = post('/api/pigrecord/editColumnsName', { colName: Name, colId: Id })
+export const editColumnsName = post('/api/pigrecord/editColumnsName', {
+  colId: Id,
+  ...Corrected({ colName: Name }),
+})
 export const removeColumns = post('/api/pigrecord/removeColumns', { colId: Id })
 
 /** The batch in the pen as its form has shown it, 0 for an empty pen: what is there instead by now stays as it is. */

@@ -227,7 +227,8 @@ export function addPen(ctx: Context, who: Who, input: Taken<typeof asked.addColu
 
 function renamePen(ctx: Context, who: Who, input: Taken<typeof asked.editColumnsName>) {
   const pen = mustPen(ctx, who.farm, input.colId)
-  const name = freePenName(ctx, pen.house_id, input.colName, pen.id)
+  const form = corrected(input, { colName: pen.name }, { colName: `该栏已改名为${pen.name}` })
+  const name = freePenName(ctx, pen.house_id, form.colName, pen.id)
   ctx.db.prepare('update pen set name = ? where id = ?').run(name, pen.id)
 }
 

@@ -358,9 +358,12 @@ it('houses and pens are named once, and go only when they are empty', async () =
   expect(await rename(fattening, '育肥1舍', `育肥${long}舍`)).toBe('')
   expect(await change('deletePigLocation', { locId: nursery })).toBe('保育1舍还有猪，不能删除')
   expect(await change('addColumns', { locId: nursery, colName: '2' })).toBe('已有同名栏')
-  expect(await change('editColumnsName', { colId: pens['保育2'], colName: '12345' })).toBe(
-    '栏名称应为1到4个字',
-  )
+  const renamePen = (from: string, colName: string) =>
+    change('editColumnsName', { colId: pens['保育2'], colName, shown: { colName: from } })
+  expect(await renamePen('2', '12345')).toBe('栏名称应为1到4个字')
+  expect(await renamePen('2', '西二')).toBe('')
+  expect(await renamePen('2', '东二')).toContain('该栏已改名为西二')
+  expect(await renamePen('西二', '2')).toBe('')
   expect(await change('removeColumns', { colId: pens['保育1'] })).toBe('保育1舍1栏还有猪，不能删除')
 
   expect(await change('removeColumns', { colId: pens['保育2'] })).toBe('')
