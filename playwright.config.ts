@@ -1,5 +1,8 @@
 import { defineConfig } from '@playwright/test'
 
+// The roads book on the farm's day, wherever they run.
+process.env.TZ = 'Asia/Shanghai'
+
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results/roads',

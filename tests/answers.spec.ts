@@ -1,12 +1,12 @@
 import type { Route } from '@playwright/test'
 import { expect, test, type Phone } from './system'
 
-/** All heads of the month: their list comes page by page. */
+/** All heads of this month, as the list comes page by page. Without any, the list begins with an earlier month. */
 async function sold(phone: Phone) {
   const list = phone.on('QX_pig_LeaveList/content').locator('body')
-  const monthly = /本月出售:\s*(\d+)/
-  await expect(list).toContainText(monthly)
-  return Number(monthly.exec(await list.innerText())?.[1])
+  await expect(list).toContainText('本月出售')
+  const month = new Date().toLocaleDateString('sv').slice(0, 7)
+  return Number(RegExp(`${month}\\s*本月出售:\\s*(\\d+)`).exec(await list.innerText())?.[1] ?? 0)
 }
 const form = (phone: Phone) => phone.on('QX_pig_LeaveAdd/content')
 const save = (phone: Phone) => form(phone).getByRole('button', { name: '保存' }).click()

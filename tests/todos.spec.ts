@@ -80,7 +80,7 @@ test("an operator works a day's list off, though an answer is lost and a colleag
     pigfixeventId: 30,
     obj: [{ pigId: sow.pigId, todoId: sow.todoitemId }],
     confirmPropResult: '{"malepigid":"B9"}',
-    eventOccurDate: new Date().toISOString().slice(0, 10),
+    eventOccurDate: new Date().toLocaleDateString('sv'),
     locationId: 3,
   }
   expect(await system.request('/api/ep/eventProcess.json', token, mated)).toMatchObject({ result: 1 })
