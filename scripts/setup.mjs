@@ -198,8 +198,9 @@ export function hasOlder() {
 const isBuilt = () => hasOlder() && read('dist/state').startsWith(digestOfSources())
 export const isReady = ({ built = true } = {}) => isInstalled() && openEmpty().ok && (!built || isBuilt())
 
-/** Last changed before this machine was started: a power cut may have come in between. */
-export const isFromBefore = path => statSync(path).mtimeMs < Date.now() - uptime() * 1000
+/** There, and last changed before this machine was started: a power cut may have come in between. */
+export const isFromBefore = path =>
+  statSync(path, { throwIfNoEntry: false })?.mtimeMs < Date.now() - uptime() * 1000
 
 const git = (...args) => quietly('git', args)
 /** A power cut soon after `git pull` leaves what it brought empty, in the project's folder and in git's own. */
