@@ -279,6 +279,12 @@ export const test = base.extend<{ phone: Phone }, { system: System; farm: string
     page.on('pageerror', error => faults.push(error.message))
     // On a machine without a network Chromium calls itself offline, though the system is on the same machine.
     await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: true }))
+    // As the last route ends, Chromium may lose what is under way, such as a page that opens: one stays for good.
+    const addRoute = page.route.bind(page)
+    page.route = async (...route) => {
+      await addRoute('**/nothing', nothing => nothing.continue())
+      return addRoute(...route)
+    }
     // The kit's icons have a second source on another host, and markup from others is read before it is cleaned.
     const harmless = /^(Loading the font|Executing inline event handler)/
     page.on('console', message => {
