@@ -1,5 +1,5 @@
 /** How a frame becomes a page: the phone keeps frames warm and tells one what to show when it is needed. */
-import { isRemote, onTouch, tell } from './link'
+import { DOUBLE_TAP_MS, FINGER, isRemote, onTouch, tell } from './link'
 import { here, runExposed } from './page'
 
 export interface Opening {
@@ -54,6 +54,8 @@ export function serveFrame(pages: Pages) {
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
   onTouch(() => tell('touched'))
+  addEventListener('mousedown', stopSecondTap, true)
+  addEventListener('click', stopSecondTap, true)
   addEventListener('click', noteTap, true)
   // Screen readers read a frame's name, not its document's.
   new MutationObserver(() => tell('announce', document.title)).observe(document.querySelector('title')!, {
@@ -64,15 +66,26 @@ export function serveFrame(pages: Pages) {
   else (window.frameElement as HTMLIFrameElement & { ready?: (side: FrameSide) => void }).ready?.(side)
 }
 
+let last = { x: 0, y: 0, time: -DOUBLE_TAP_MS, changed: () => false }
+
 /** A button can change its meaning, or make room for another one, while the finger is still on its way back. */
-function noteTap({ target, clientX, clientY }: MouseEvent) {
-  tell('tapped', clientX, clientY)
+function noteTap({ target, clientX: x, clientY: y, timeStamp: time }: MouseEvent) {
+  tell('tapped', x, y)
   const tapped = target as Element
   const text = tapped.textContent
-  setTimeout(() => {
-    const now = document.elementFromPoint(clientX, clientY)
-    if (now !== tapped || now.textContent !== text) tell('changedUnderTap')
-  })
+  const changed = () => {
+    const now = document.elementFromPoint(x, y)
+    return now !== tapped || now.textContent !== text
+  }
+  last = { x, y, time, changed }
+  setTimeout(() => changed() && tell('changedUnderTap'))
+}
+/** On a busy phone both taps wait, and the second is here before the phone could lay its shield. */
+function stopSecondTap(event: MouseEvent) {
+  if (event.timeStamp - last.time > DOUBLE_TAP_MS) return
+  if (Math.hypot(event.clientX - last.x, event.clientY - last.y) > FINGER || !last.changed()) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
 }
 
 /** A page asked for by its own address, such as the points pages on the second port. */

@@ -65,3 +65,7 @@ export function onTouch(heard: () => void) {
   for (const type of ['pointerdown', 'click', 'keydown', 'wheel'])
     addEventListener(type, heard, { capture: true, passive: true })
 }
+
+/** The second half of a double tap comes within this time, and within so many px of the first. */
+export const DOUBLE_TAP_MS = 350
+export const FINGER = 40

@@ -194,10 +194,18 @@ export class Phone {
     // A trial click may get through on a slow machine.
     await element.hover()
     const { x, y, width, height } = (await element.boundingBox())!
-    await this.page.mouse.click(x + width / 2, y + height / 2)
+    // A finger doesn't wait until a slow phone has dealt with its first tap.
+    const screen = await this.page.context().newCDPSession(this.page)
+    await screen.send('Emulation.setCPUThrottlingRate', { rate: 8 })
+    const tap = (x: number, y: number) =>
+      (['mousePressed', 'mouseReleased'] as const).map(type =>
+        screen.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 }),
+      )
+    const first = tap(x + width / 2, y + height / 2)
     await this.page.waitForTimeout(pause)
-    await this.page.mouse.click(x + width / 2 + 6, y + height / 2 - 6)
+    await Promise.all([...first, ...tap(x + width / 2 + 6, y + height / 2 - 6)])
     await this.page.waitForTimeout(300)
+    await screen.detach()
   }
 
   /** Finds the sow for a form's line by her ear tag. */

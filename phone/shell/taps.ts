@@ -1,11 +1,10 @@
 import { ref } from 'vue'
+import { DOUBLE_TAP_MS } from '../link'
 
 /**
  * The second half of a double tap is meant for what lay under the finger at the first. When something else has come
  * to lie there, a shield as wide as a finger catches it; taps beside it count.
  */
-const DOUBLE_TAP_MS = 350
-
 export const shield = ref<{ left: string; top: string } | null>(null)
 let last = { x: 0, y: 0, time: -DOUBLE_TAP_MS }
 let timer = 0
