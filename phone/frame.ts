@@ -66,7 +66,7 @@ export function serveFrame(pages: Pages) {
   else (window.frameElement as HTMLIFrameElement & { ready?: (side: FrameSide) => void }).ready?.(side)
 }
 
-let last = { x: 0, y: 0, time: -DOUBLE_TAP_MS, changed: () => false }
+let last = { x: 0, y: 0, time: 0, dealtWith: 0, changed: () => false }
 
 /** A button can change its meaning, or make room for another one, while the finger is still on its way back. */
 function noteTap({ target, clientX: x, clientY: y, timeStamp: time }: MouseEvent) {
@@ -77,13 +77,20 @@ function noteTap({ target, clientX: x, clientY: y, timeStamp: time }: MouseEvent
     const now = document.elementFromPoint(x, y)
     return now !== tapped || now.textContent !== text
   }
-  last = { x, y, time, changed }
-  setTimeout(() => changed() && tell('changedUnderTap'))
+  const tap = (last = { x, y, time, dealtWith: Infinity, changed })
+  setTimeout(() => {
+    tap.dealtWith = performance.now()
+    if (changed()) tell('changedUnderTap')
+  })
 }
-/** On a busy phone both taps wait, and the second is here before the phone could lay its shield. */
+/**
+ * On a busy phone the second half of a double tap waits already while the first is dealt with: too early for the phone's
+ * shield. A click without a finger, as from the keys or a reader of the screen, has no `detail`.
+ */
 function stopSecondTap(event: MouseEvent) {
-  if (event.timeStamp - last.time > DOUBLE_TAP_MS) return
-  if (Math.hypot(event.clientX - last.x, event.clientY - last.y) > FINGER || !last.changed()) return
+  const { detail, clientX, clientY, timeStamp } = event
+  if (!detail || timeStamp > Math.min(last.dealtWith, last.time + DOUBLE_TAP_MS)) return
+  if (Math.hypot(clientX - last.x, clientY - last.y) > FINGER || !last.changed()) return
   event.preventDefault()
   event.stopImmediatePropagation()
 }

@@ -82,10 +82,10 @@ export const calls: Record<string, Call> = {
 }
 
 /**
- * They needn't wait for pages that open meanwhile: a request, the tap that it follows from, and whose the back key is, as
- * it may be pressed at any moment.
+ * They needn't wait for pages that open meanwhile: a request, the tap that it follows from and what that has changed, and
+ * whose the back key is, as it may be pressed at any moment.
  */
-const AT_ONCE = new Set(['send', 'touched', 'takeBackKey', 'freeBackKey'])
+const AT_ONCE = new Set(['send', 'touched', 'tapped', 'changedUnderTap', 'takeBackKey', 'freeBackKey'])
 
 /** What pages from another address may ask: never the store, never files. */
 const REMOTE = new Set([
