@@ -124,7 +124,8 @@ test("the messenger's user gives a number once and is known from then on", async
   await phone.enter()
   await entry.click()
   await phone.page.getByRole('button', { name: '允许' }).click()
-  await expect.poll(async () => (await stored(phone)).defaultAccount).toBe(mobile)
+  await expect(phone.on('QX_pigfarm_manage/content').getByLabel('猪场名称')).toBeVisible()
+  expect((await stored(phone)).defaultAccount).toBe(mobile)
 
   // After a log-out the phone may be in other hands.
   await phone.openWindow('QX_userset')
