@@ -190,7 +190,7 @@ export class Phone {
     })
 
   /** Twice within a moment, as hasty fingers do; the phone may show something else by the second time. */
-  async doubleTap(element: Locator, pause = 120) {
+  async doubleTap(element: Locator, pause = 60) {
     // A trial click may get through on a slow machine.
     await element.hover()
     const { x, y, width, height } = (await element.boundingBox())!

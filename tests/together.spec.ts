@@ -180,8 +180,13 @@ test('a mating keeps what each of two people has corrected', async ({ phone, sys
   // Yesterday's month is closed, if it is another one.
   if (!today().startsWith(day.slice(0, 7)))
     await list.getByRole('button', { expanded: false }).first().click()
+  // Today's matings of other roads come first, five to a page.
+  const more = list.getByRole('button', { name: '更多' })
+  await expect(async () => {
+    if (!(await record.isVisible())) await more.first().click({ timeout: 1000 })
+    await expect(record).toContainText(day, { timeout: 1000 })
+  }).toPass({ timeout: 10_000 })
   await expect(record).toContainText('公猪耳标:B99')
-  await expect(record).toContainText(day)
 })
 
 test('who fosters piglets sees how many there are by now, and can send again what got lost', async ({
