@@ -4,7 +4,9 @@ import { delimiter, join } from 'node:path'
 import { quietly } from './setup.mjs'
 
 export const NEEDED = 'Chromium is needed: install it, or set CHROMIUM to the path of a Chromium or Chrome.'
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+// The first has no windows of its own, and takes little more than half of the processor's time.
+const HEADLESS = 'chromium-headless-shell'
+const NAMES = [HEADLESS, 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 
 /** @param {string[]} names */
 export function onPath(...names) {
@@ -31,8 +33,9 @@ export function install(name, ...packages) {
 }
 
 export function findChromium() {
-  const found = process.env.CHROMIUM || onPath(...NAMES)
-  if (found) return found
-  install('Chromium', 'chromium', 'fonts-noto-cjk')
+  if (process.env.CHROMIUM) return process.env.CHROMIUM
+  // Not every Debian has the first.
+  for (const name of [HEADLESS, 'chromium'])
+    if (!onPath(...NAMES)) install('Chromium', name, 'fonts-noto-cjk')
   return onPath(...NAMES) ?? ''
 }

@@ -145,8 +145,10 @@ async function buyPigs(system: System, pigs: object) {
   const { token } = await system.login('13800000002')
   const send = (action: string, body: object) => system.request(`/api/${action}.json`, token, body)
   const houses = await send('pigrecord/listLocColumns', { pageIndex: 1, pageSize: 100, locType: 4 })
-  const pens = await send('pigrecord/listColumns', { locId: houses.data.locData.at(-1).locId })
-  const pen = { columnId: pens.data.colData.noBatchList[0].colId, date: new Date().toLocaleDateString('sv') }
+  const pens = []
+  for (const { locId } of houses.data.locData)
+    pens.push(...(await send('pigrecord/listColumns', { locId })).data.colData.noBatchList)
+  const pen = { columnId: pens.at(-1).colId, date: new Date().toLocaleDateString('sv') }
   expect(await send('ep/addBatchByType', { type: 1, ...pen, ...pigs })).toMatchObject({ result: 1 })
 }
 test('litters and pigs in pens are immunised, without those that are left out', async ({ phone, system }) => {

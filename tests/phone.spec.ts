@@ -210,9 +210,18 @@ test('a question can follow another one at once, and lies above a body that chan
   await question.getByRole('button', { name: '是' }).click()
   await ask('第二问')
   await expect(question.getByText('第二问')).toBeVisible()
+  // One that has faded out closes itself when the next one is open already.
+  const place = ['QX_SubAcctAdd', 'QX_remindPop']
+  await call(
+    await inside(phone, place.join('/')),
+    ['leavePopover'],
+    ['openPopover', ...place, 'QX_remindPop', {}],
+    ['closePopover', ...place],
+  )
+  await expect(question.getByRole('button', { name: '取消' })).toBeVisible()
   await call(form, ['openPopover', 'QX_SubAcctAdd', 'content', 'QX_service', { top: 50 }])
   await expect(phone.on('QX_SubAcctAdd/content').getByText('热线电话')).toBeVisible()
-  await question.getByRole('button', { name: '否' }).click()
+  await question.getByRole('button', { name: '取消' }).click()
   await expect.poll(() => windows(phone)).toEqual(['QX_SubAcctAdd', 'QX_SubAcctAdd/content'])
 })
 
@@ -296,6 +305,8 @@ test('without a network every window still opens, with its header, its way back 
 }) => {
   const code = new Set<string>()
   phone.page.on('requestfinished', request => code.add(new URL(request.url()).pathname))
+  // As in Safari, which doesn't tell quiet moments.
+  await phone.page.addInitScript(() => Reflect.deleteProperty(window, 'requestIdleCallback'))
   await phone.signIn('13800000001')
   await phone.tab('管理')
   // The phone fetches its pages' code ahead.

@@ -287,6 +287,10 @@ export const test = base.extend<{ phone: Phone }, { system: System; farm: string
     page.on('pageerror', error => faults.push(error.message))
     // On a machine without a network Chromium calls itself offline, though the system is on the same machine.
     await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: true }))
+    // What the phone fetches ahead would take a quarter of the machine's time: it waits for a quiet moment.
+    await page.addInitScript(() => {
+      window.requestIdleCallback = () => 0
+    })
     // As the last route ends, Chromium may lose what is under way, such as a page that opens: one stays for good.
     const addRoute = page.route.bind(page)
     page.route = async (...route) => {

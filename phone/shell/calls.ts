@@ -32,7 +32,11 @@ export const calls: Record<string, Call> = {
     windows.openPopover(from, window || from.opening.window, name, page, place, ours),
   placePopover: (_from, _, window: string, name: string, place: Place) =>
     windows.placePopover(window, name, place),
-  closePopover: (_from, _, window: string, name: string) => windows.closePopover(window, name),
+  closePopover(from, _, window: string, name: string) {
+    // A page that is gone by then leaves the one that has taken its place.
+    const isOwn = from.opening.window === window && from.opening.popover === name
+    if (!isOwn || windows.frameOf(window, name) === from) windows.closePopover(window, name)
+  },
   openBodies: (from, _, window: string, name: string, pages: BodyPage[], place: Place) =>
     windows.openBodies(from, window, name, pages, place),
   leavePopover: from => void (from.leaving = true),
