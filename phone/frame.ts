@@ -1,5 +1,5 @@
 /** How a frame becomes a page: the phone keeps frames warm and tells one what to show when it is needed. */
-import { DOUBLE_TAP_MS, FINGER, isRemote, onTouch, tell } from './link'
+import { follow, isRemote, onTouch, stopSecondTaps, tell } from './link'
 import { here, runExposed } from './page'
 
 export interface Opening {
@@ -54,8 +54,10 @@ export function serveFrame(pages: Pages) {
   })
   addEventListener('keydown', event => event.key === 'Escape' && tell('back'))
   onTouch(() => tell('touched'))
-  addEventListener('mousedown', stopSecondTap, true)
-  addEventListener('click', stopSecondTap, true)
+  stopSecondTaps((x, y, age, answer) => {
+    tellChange()
+    follow(answer, 'isSecondTap', x, y, age)
+  })
   addEventListener('click', noteTap, true)
   // Screen readers read a frame's name, not its document's.
   new MutationObserver(() => tell('announce', document.title)).observe(document.querySelector('title')!, {
@@ -66,33 +68,23 @@ export function serveFrame(pages: Pages) {
   else (window.frameElement as HTMLIFrameElement & { ready?: (side: FrameSide) => void }).ready?.(side)
 }
 
-let last = { x: 0, y: 0, time: 0, dealtWith: 0, changed: () => false }
+const nothing = () => {}
+/** Until the last tap is dealt with. */
+let tellChange = nothing
 
 /** A button can change its meaning, or make room for another one, while the finger is still on its way back. */
-function noteTap({ target, clientX: x, clientY: y, timeStamp: time }: MouseEvent) {
-  tell('tapped', x, y)
+function noteTap({ target, clientX: x, clientY: y, timeStamp }: MouseEvent) {
+  tell('tapped', x, y, performance.now() - timeStamp)
   const tapped = target as Element
   const text = tapped.textContent
-  const changed = () => {
+  const tellThis = (tellChange = () => {
     const now = document.elementFromPoint(x, y)
-    return now !== tapped || now.textContent !== text
-  }
-  const tap = (last = { x, y, time, dealtWith: Infinity, changed })
-  setTimeout(() => {
-    tap.dealtWith = performance.now()
-    if (changed()) tell('changedUnderTap')
+    if (now !== tapped || now.textContent !== text) tell('changedUnderTap')
   })
-}
-/**
- * On a busy phone the second half of a double tap waits already while the first is dealt with: too early for the phone's
- * shield. A click without a finger, as from the keys or a reader of the screen, has no `detail`.
- */
-function stopSecondTap(event: MouseEvent) {
-  const { detail, clientX, clientY, timeStamp } = event
-  if (!detail || timeStamp > Math.min(last.dealtWith, last.time + DOUBLE_TAP_MS)) return
-  if (Math.hypot(clientX - last.x, clientY - last.y) > FINGER || !last.changed()) return
-  event.preventDefault()
-  event.stopImmediatePropagation()
+  setTimeout(() => {
+    tellThis()
+    if (tellChange === tellThis) tellChange = nothing
+  })
 }
 
 /** A page asked for by its own address, such as the points pages on the second port. */

@@ -66,6 +66,25 @@ export function onTouch(heard: () => void) {
     addEventListener(type, heard, { capture: true, passive: true })
 }
 
-/** The second half of a double tap comes within this time, and within so many px of the first. */
-export const DOUBLE_TAP_MS = 350
-export const FINGER = 40
+/**
+ * Stops the taps that `judge` calls second halves of a double one, told how long ago the finger was there. A click without
+ * a finger, as from the keys or a reader of the screen, has no `detail`.
+ */
+export function stopSecondTaps(
+  judge: (x: number, y: number, age: number, answer: (isSecond: boolean) => void) => void,
+) {
+  let isSecond = false
+  const hear = (event: MouseEvent) => {
+    const { type, detail, clientX, clientY, timeStamp } = event
+    if (!detail) return
+    if (type === 'mousedown') {
+      isSecond = false
+      judge(clientX, clientY, performance.now() - timeStamp, answer => (isSecond = answer))
+    }
+    if (!isSecond) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  addEventListener('mousedown', hear, true)
+  addEventListener('click', hear, true)
+}

@@ -271,7 +271,7 @@ test('the second half of a fast double tap goes nowhere; a quick tap beside it c
 
   const form = await inside(phone, 'QX_SubAcctAdd/content')
   await call(form, ['confirm', '', '一', ['是', '否']], ['confirm', '', '二', ['是', '否']])
-  await phone.doubleTap(phone.page.locator('.dialog').getByText('否'))
+  await phone.doubleTap(phone.page.locator('.dialog').getByText('否'), 60)
   await expect(phone.page.locator('.dialog')).toContainText('二')
   await phone.press('否')
 
@@ -291,7 +291,7 @@ test('hasty fingers open one thing at a time, and choose nothing that they never
   await phone.doubleTap(phone.on('QX_index_main/QX_manage_content').getByText('配种记录'))
   await expect.poll(() => windows(phone)).toEqual(['QX_pig_BreedList', 'QX_pig_BreedList/content'])
   await phone.doubleTap(phone.on('QX_pig_BreedList/content').getByRole('button', { name: '添加记录' }))
-  await phone.doubleTap(form.getByText('母猪耳标'), 150)
+  await phone.doubleTap(form.getByText('母猪耳标'), 250)
   await expect.poll(() => windows(phone)).toEqual(['QX_pig_search', 'QX_pig_search/content'])
   await phone.doubleTap(phone.on('QX_pig_search').getByRole('button', { name: '返回' }))
   await expect(form.getByLabel('母猪耳标')).toHaveValue('')

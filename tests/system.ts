@@ -190,20 +190,24 @@ export class Phone {
     })
 
   /** Twice within a moment, as hasty fingers do; the phone may show something else by the second time. */
-  async doubleTap(element: Locator, pause = 60) {
+  async doubleTap(element: Locator, pause = 120) {
     // A trial click may get through on a slow machine.
     await element.hover()
     const { x, y, width, height } = (await element.boundingBox())!
-    // A finger doesn't wait until a slow phone has dealt with its first tap.
+    // A finger doesn't wait until a slow phone has dealt with its first tap, and a busy machine doesn't slow it down.
     const screen = await this.page.context().newCDPSession(this.page)
     await screen.send('Emulation.setCPUThrottlingRate', { rate: 8 })
-    const tap = (x: number, y: number) =>
+    const start = Date.now()
+    const tap = (x: number, y: number, after: number) =>
       (['mousePressed', 'mouseReleased'] as const).map(type =>
-        screen.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 }),
+        screen.send('Input.dispatchMouseEvent', {
+          ...{ type, x, y, button: 'left', clickCount: 1 },
+          timestamp: (start + after) / 1000,
+        }),
       )
-    const first = tap(x + width / 2, y + height / 2)
+    const first = tap(x + width / 2, y + height / 2, 0)
     await this.page.waitForTimeout(pause)
-    await Promise.all([...first, ...tap(x + width / 2 + 6, y + height / 2 - 6)])
+    await Promise.all([...first, ...tap(x + width / 2 + 6, y + height / 2 - 6, pause)])
     await this.page.waitForTimeout(300)
     await screen.detach()
   }

@@ -5,7 +5,7 @@ import { devices } from './devices'
 import { fillHistory } from './history'
 import { covers, endBusy, messages, showBusy, showDialog, showToast } from './messages'
 import { later } from './queue'
-import { noteTap, shieldTap } from './taps'
+import { isSecondTap, noteTap, shieldTap } from './taps'
 import type { Frame } from './frames'
 import { send } from './requests'
 import * as windows from './windows'
@@ -64,10 +64,14 @@ export const calls: Record<string, Call> = {
   freeBackKey: from => void (from.backKey = null),
   back: () => pressBack(),
   touched,
-  tapped(from, _, x: number, y: number) {
+  tapped(from, _, x: number, y: number, age: number) {
     fillHistory()
     const { left, top } = from.element.getBoundingClientRect()
-    noteTap(left + x, top + y)
+    noteTap(left + x, top + y, age)
+  },
+  isSecondTap(from, answer, x: number, y: number, age: number) {
+    const { left, top } = from.element.getBoundingClientRect()
+    answer(isSecondTap(left + x, top + y, age))
   },
   changedUnderTap: shieldTap,
 
@@ -89,7 +93,15 @@ export const calls: Record<string, Call> = {
  * They needn't wait for pages that open meanwhile: a request, the tap that it follows from and what that has changed, and
  * whose the back key is, as it may be pressed at any moment.
  */
-const AT_ONCE = new Set(['send', 'touched', 'tapped', 'changedUnderTap', 'takeBackKey', 'freeBackKey'])
+const AT_ONCE = new Set([
+  'send',
+  'touched',
+  'tapped',
+  'changedUnderTap',
+  'isSecondTap',
+  'takeBackKey',
+  'freeBackKey',
+])
 
 /** What pages from another address may ask: never the store, never files. */
 const REMOTE = new Set([
@@ -109,6 +121,7 @@ const REMOTE = new Set([
   'touched',
   'tapped',
   'changedUnderTap',
+  'isSecondTap',
   'exitApp',
   'restartApp',
   'appVersion',
