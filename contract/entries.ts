@@ -15,3 +15,23 @@ const RECORDS =
 /** All other entries set or end a thing, as does what corrects the figures that its form has shown. */
 export const isRecord = (address: string, body?: unknown) =>
   RECORDS.test(address) && !(body as { shown?: unknown } | undefined)?.shown
+
+/** The fields by which an entry is about another animal, pen or thing than the one before. */
+const SUBJECT =
+  /^(from)?(pig|infant|batch|obj|disObj|immune|rmd|loc|col|nest|blog)Ids?$|^(id|earTag1|subAccount)$/
+
+type Subjects = Record<string, string[]>
+function subjectsOf(body: unknown, found: Subjects = {}) {
+  for (const [name, value] of Object.entries(body ?? {}))
+    if (SUBJECT.test(name))
+      (found[name.replace(/^from|s$/g, '').toLowerCase()] ??= []).push(...[value].flat().map(String))
+    else if (typeof value === 'object') subjectsOf(value, found)
+  return found
+}
+/** Of several animals some may have been added or left out. */
+export function isSameSubject(one: unknown, other: unknown) {
+  const [first, second] = [subjectsOf(one), subjectsOf(other)]
+  return Object.keys({ ...first, ...second }).every(name =>
+    first[name]?.some(id => second[name]?.includes(id)),
+  )
+}

@@ -25,6 +25,26 @@ export interface Present {
   present?: { id: number; heads: number }[]
 }
 
+/** The animals or the pen of an entry, by the fields that entries have for them; empty for any other. */
+export const getSubject = post(
+  '/api/ep/getSubject',
+  {
+    earTag1: Maybe(Text),
+    pigId: Maybe(Id),
+    fromPigId: Maybe(Id),
+    pigIds: Maybe(Ids),
+    batchId: Maybe(Id),
+    fromBatchId: Maybe(Id),
+    columnId: Maybe(Id),
+    pigfixeventId: Maybe(Id),
+    obj: Maybe(List(Rec({ pigId: Id }))),
+    objType: Maybe(Id),
+    objIds: Maybe(Ids),
+    disObj: Maybe(List(Rec({ disObjName: Maybe(Text) }))),
+  },
+  gives<{ name: string }>(),
+)
+
 // The register
 
 export const PigReg = post(

@@ -25,8 +25,9 @@ async function openSales(phone: Phone) {
 }
 const openForm = (phone: Phone) =>
   phone.on('QX_pig_LeaveList/content').getByRole('button', { name: '添加记录' }).click()
-/** Always the same entry. */
-async function fillIn(phone: Phone) {
+const passing = (phone: Phone) => phone.page.locator('.passing')
+const isStuck = (phone: Phone) => expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+async function fillIn(phone: Phone, heads = 1) {
   await form(phone).getByText('类型选择').click()
   await phone.on('QX_pig_LeaveAdd/QX_generalPop').getByText('育肥猪', { exact: true }).click()
   await form(phone).getByText('舍栏选择').click()
@@ -34,11 +35,11 @@ async function fillIn(phone: Phone) {
   await pens.getByRole('button').first().click()
   await pens.getByRole('radio').first().click()
   await expect(form(phone).getByLabel('出售均重')).not.toHaveValue('')
-  await form(phone).getByLabel('数量').fill('1')
+  await form(phone).getByLabel('数量').fill(String(heads))
 }
-async function sell(phone: Phone) {
+async function sell(phone: Phone, heads?: number) {
   await openForm(phone)
-  await fillIn(phone)
+  await fillIn(phone, heads)
   await save(phone)
 }
 const openAgain = async (phone: Phone) => {
@@ -67,7 +68,7 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
   await booked
   // He had seen nothing of it in the list.
   await save(phone)
-  await phone.press('是同一条')
+  await phone.press('不用了')
   await phone.press('稍后')
   await expect.poll(() => sold(phone)).toBe(before + 1)
 
@@ -75,34 +76,33 @@ test('an entry whose form was left before its answer is seen as soon as it is bo
   await phone.page.route('**/addSaleRec*', hang, { times: 1 })
   await sell(phone)
   await phone.leave('QX_pig_LeaveAdd')
-  for (const tab of ['死亡', '出售'])
-    await phone.on('QX_pig_LeaveList/content').getByRole('tab', { name: tab }).click()
+  await expect(passing(phone)).toContainText(/离场.* ..:.. 已保存/)
   await expect.poll(() => sold(phone)).toBe(before + 2)
+  // He has read it.
+  await expect(passing(phone)).toBeHidden()
   await sell(phone)
-  await phone.press('另外一条')
   await phone.press('稍后')
   await expect.poll(() => sold(phone)).toBe(before + 3)
-  await sell(phone)
-  await phone.press('稍后')
-  await expect.poll(() => sold(phone)).toBe(before + 4)
 })
 
-test('three equal sales are booked, though each hangs as the next is begun', async ({ phone }) => {
+test('three sales are booked, though each hangs as the next is begun', async ({ phone }) => {
   await openSales(phone)
   const before = await sold(phone)
   const waiting: (() => void)[] = []
-  await phone.page.route('**/addSaleRec*', async route => {
+  const all = '**/addSaleRec*'
+  const hang = async (route: Route) => {
     await new Promise<void>(done => waiting.push(done))
-    await route.continue()
-  })
-  for (const sale of [1, 2, 3]) {
-    await sell(phone)
-    if (sale > 1) await phone.press('另外一条')
-    await expect.poll(() => waiting.length).toBe(sale)
+    await route.continue().catch(() => {})
+  }
+  await phone.page.route(all, hang)
+  for (const heads of [1, 2, 3]) {
+    await sell(phone, heads)
+    await expect.poll(() => waiting.length).toBeGreaterThanOrEqual(heads)
     await phone.leave('QX_pig_LeaveAdd')
   }
+  await phone.page.unroute(all, hang)
   for (const arrive of waiting) arrive()
-  await expect.poll(() => sold(phone)).toBe(before + 3)
+  await expect.poll(() => sold(phone)).toBe(before + 6)
 })
 
 test('an entry whose answer was lost is booked once, also when the app was closed meanwhile', async ({
@@ -112,51 +112,89 @@ test('an entry whose answer was lost is booked once, also when the app was close
   const before = await sold(phone)
   await phone.page.route('**/addSaleRec*', loseAnswer, { times: 2 })
   await sell(phone)
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await isStuck(phone)
   await save(phone)
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await isStuck(phone)
   await save(phone)
   await phone.press('稍后')
   await expect.poll(() => sold(phone)).toBe(before + 1)
 
-  await phone.page.route('**/addSaleRec*', loseAnswer, { times: 1 })
+  await phone.page.route('**/addSaleRec*', route => route.abort(), { times: 1 })
   await sell(phone)
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await isStuck(phone)
   await phone.enter()
+  await expect(passing(phone)).toContainText(/离场.* 已保存/)
   await phone.tab('管理')
   await phone.on('QX_index_main/QX_manage_content').getByText('离场记录').click()
-  await sell(phone)
-  await phone.press('是同一条')
-  await phone.press('稍后')
   await expect.poll(() => sold(phone)).toBe(before + 2)
+})
+
+test('ten sows are mated on one form, though each second answer is lost, by somebody who presses what is highlighted', async ({
+  phone,
+  system,
+}) => {
+  const tags = Array.from({ length: 10 }, (_, number) => `ROW${number}`)
+  for (const tag of tags) await system.addSow(tag, 6, 8)
+  await phone.signIn('13800000001')
+  await phone.tab('管理')
+  await phone.on('QX_index_main/QX_manage_content').getByText('配种记录').click()
+  await phone.on('QX_pig_BreedList/content').getByRole('button', { name: '添加记录' }).click()
+  const form = phone.on('QX_pig_BreedAdd/content')
+  await phone.pickHouse('QX_pig_BreedAdd', '妊娠1舍')
+
+  let tries = 0
+  await phone.page.route('**/addBreedRec*', route => {
+    tries++
+    if (tries % 4 === 1) return loseAnswer(route)
+    return tries % 4 === 3 ? route.abort() : route.continue()
+  })
+  for (const tag of tags) {
+    await phone.pickSow('QX_pig_BreedAdd/content', tag)
+    await form.getByRole('button', { name: '保存' }).click()
+    const question = phone.page.locator('.dialog .main')
+    await expect(question.or(phone.toast(/亲,有点卡呢/)).first()).toBeVisible()
+    while (await question.count()) await question.click()
+  }
+  await phone.leave('QX_pig_BreedAdd')
+  const { token } = await system.login('13800000001')
+  const mated = async () => {
+    const yearMonth = new Date().toLocaleDateString('sv').slice(0, 7)
+    const page = { pageIndex: 1, pageSize: 100, yearMonth }
+    const { data } = await system.request('/api/ep/getBreedRecDetail.json', token, page)
+    return JSON.stringify(data).match(/ROW\d/g)?.sort()
+  }
+  await expect.poll(mated).toEqual(tags)
 })
 
 test('what is corrected after its answer got lost is booked once, and its person knows which', async ({
   phone,
 }) => {
   const lose = (request: string, fate = loseAnswer) => phone.page.route(`**/${request}*`, fate, { times: 1 })
-  const asked = async (fate: string, answer: string) => {
-    await expect(phone.page.locator('.dialog')).toContainText(`在这里提交的内容${fate}。这次是对它的修改吗？`)
-    await phone.press(answer)
-  }
+  const abort = (route: Route) => route.abort()
 
   await openSales(phone)
   const before = await sold(phone)
   await lose('addSaleRec')
   await sell(phone)
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await isStuck(phone)
   await form(phone).getByLabel('数量').fill('2')
-  for (const fate of ['没有等到回复', '已保存']) {
+  for (const _ of [1, 2]) {
     await save(phone)
-    await asked(fate, '是修改')
-    await expect(phone.toast(/之前提交的已保存，这次的没有保存/)).toBeVisible()
+    await phone.press('修改那一条')
+    await expect(phone.toast(/这次的没有提交。请返回修改..:..的记录/)).toBeVisible()
   }
   await phone.leave('QX_pig_LeaveAdd')
   await expect.poll(() => sold(phone)).toBe(before + 1)
-  await sell(phone)
-  await phone.press('另外一条')
+
+  await lose('addSaleRec', abort)
+  await sell(phone, 3)
+  await isStuck(phone)
+  await form(phone).getByLabel('数量').fill('2')
+  await save(phone)
+  await expect(phone.page.locator('.dialog')).toContainText('之前提交的没有保存，这次的已保存')
+  await phone.press('知道了')
   await phone.press('稍后')
-  await expect.poll(() => sold(phone)).toBe(before + 2)
+  await expect.poll(() => sold(phone)).toBe(before + 3)
 
   await phone.leave('QX_pig_LeaveList')
   await phone.openWindow('QX_pig_manage')
@@ -174,15 +212,15 @@ test('what is corrected after its answer got lost is booked once, and its person
     await sow.getByLabel('耳标号', { exact: true }).fill(earTag)
     await sow.getByRole('button', { name: '保存' }).click()
   }
-  await lose('PigReg', route => route.abort())
+  await lose('PigReg', abort)
   await enter('LOST1')
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
-  await lose('PigReg')
+  await isStuck(phone)
+  await lose('PigReg', abort)
   await enter('LOST2')
-  await asked('没有等到回复', '是修改')
-  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await phone.press('只是改耳标')
+  await isStuck(phone)
   await enter('LOST3')
-  await asked('没有等到回复', '另外一条')
+  await phone.press('是另外一头')
   await phone.press('返回')
   await phone.tab('首页')
   await phone.on('QX_index_main').getByRole('button', { name: '搜索' }).click()
@@ -191,25 +229,28 @@ test('what is corrected after its answer got lost is booked once, and its person
   await expect(phone.on('QX_pig_search/content').locator('article')).toHaveText([/LOST2/, /LOST3/])
 })
 
-test('an entry that is refused or lost after its form was left is told until somebody has read it', async ({
+test('an entry that is refused after its form was left is told until somebody has read it, and a lost one is sent again', async ({
   phone,
 }) => {
   await openSales(phone)
-  for (const [outcome, said] of [
-    [{ json: { result: 0, msg: '数量大于当前存活数' } }, '数量大于当前存活数'],
-    [{ status: 502 }, '可能没有保存'],
-  ] as const) {
+  const before = await sold(phone)
+  for (const outcome of [{ json: { result: 0, msg: '数量大于当前存活数' } }, { status: 502 }]) {
     let leave = () => {}
     const left = new Promise<void>(done => (leave = done))
-    await phone.page.route('**/addSaleRec*', route => left.then(() => route.fulfill(outcome)), { times: 1 })
+    const answer = (route: Route) => left.then(() => route.fulfill(outcome))
+    await phone.page.route('**/addSaleRec*', answer)
     await sell(phone)
     await phone.leave('QX_pig_LeaveAdd')
     await expect(phone.page.locator('iframe[data-page="QX_pig_LeaveAdd"]')).toHaveCount(0)
     leave()
-    await expect(phone.page.locator('.dialog')).toContainText(/离场.*/)
-    await expect(phone.page.locator('.dialog')).toContainText(said)
-    await phone.press('知道了')
+    if ('json' in outcome) {
+      await expect(phone.page.locator('.dialog')).toContainText(/离场.* ..:..\s*数量大于当前存活数/)
+      await phone.press('知道了')
+    } else await expect(passing(phone)).toContainText('还没有保存，有网络后自动提交')
+    await phone.page.unroute('**/addSaleRec*', answer)
   }
+  await phone.lookAgain()
+  await expect.poll(() => sold(phone)).toBe(before + 1)
 })
 
 /** Always the same numbers, so that a fault shows again. */
@@ -268,14 +309,14 @@ for (const seed of [2, 3])
           const tap = form(phone).getByRole('button', { name: '保存' }).click({ timeout: 1000 })
           await Promise.race([tap, question.waitFor()]).catch(() => {})
           do await question.waitFor({ timeout: 1500 + next() * 2000 }).catch(() => {})
-          while ((await answer('知道了')) || (await answer(isFirst ? '另外一条' : '是同一条')))
+          while ((await answer('知道了')) || (await answer(isFirst ? '再添加一条' : '不用了')))
           isBooked = await answer('稍后')
         }
         // An answer may come just as he leaves.
         const back = phone.on('QX_pig_LeaveAdd').getByRole('button', { name: '返回', exact: true })
         await expect(async () => {
           await answer('知道了')
-          await answer(isFirst ? '另外一条' : '是同一条')
+          await answer(isFirst ? '再添加一条' : '不用了')
           isBooked ||= await answer('稍后')
           // A tap may count although it was given up.
           if (!isBooked && (await back.count())) await back.click({ timeout: 500 })

@@ -16,6 +16,7 @@ import { monthLists } from './monthLists'
 import { reminding } from './reminders'
 import { register } from './register'
 import { reporting } from './reports'
+import { subjects } from './subjects'
 
 const parts: Service[] = [
   register,
@@ -33,6 +34,7 @@ const parts: Service[] = [
   reminding,
   todos,
   reporting,
+  subjects,
 ]
 
 export const herd: Service = (on, ctx, app) => {

@@ -1,5 +1,4 @@
 import type { BodyPage, Place } from '../page'
-import { newNumber } from '../http'
 import { onTouch, type Host, type Receive } from '../link'
 import { devices } from './devices'
 import { fillHistory } from './history'
@@ -43,7 +42,7 @@ export const calls: Record<string, Call> = {
   reopenPage: from => windows.reopenPage(from),
   hearReturn: (from, answer) => void from.returned.push(answer as Receive),
   hearOutdated: (from, answer) => void from.records.reloads.push(answer as Receive),
-  beginEntry: from => void (from.records.page = newNumber()),
+  beginEntry: from => from.records.beginEntry(),
   selectBody: (_from, _, window: string, name: string, index: number) =>
     windows.selectBody(window, name, index),
 

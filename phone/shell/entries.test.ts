@@ -5,55 +5,75 @@ import { messages } from './messages'
 import { Records } from './records'
 import { send } from './requests'
 
-vi.mock('./windows', () => ({ allFrames: () => [], tellOutdated() {} }))
+const open = vi.hoisted(() => new Set<{ gone: boolean }>())
+vi.mock('./windows', () => ({ allFrames: () => [...open].filter(({ gone }) => !gone), tellOutdated() {} }))
 
-const openForm = () =>
-  ({
+type Form = Frame & { gone: boolean }
+function openForm() {
+  const form = {
     records: new Records(),
     element: { contentWindow: window, title: '添加离场记录' },
     gone: false,
-  }) as unknown as Frame & { gone: boolean }
+  } as unknown as Form
+  open.add(form)
+  return form
+}
+/** The list beneath it loads again, unless there is no network. */
+async function leave(form: Form) {
+  form.gone = true
+  await new Promise<unknown>(
+    heard => void send(openForm(), heard, { address: '/list', headers: { token: 'A' } }),
+  )
+  await settled()
+}
 
-let booked: unknown[]
+let booked: string[]
 let known: Map<string, string>
 /** As backend/core/repeats.ts does. */
-function book({ headers: { requestNumber }, body }: { headers: { requestNumber: string }; body: string }) {
-  const [number] = requestNumber.split('.')
+function book(headers: Record<string, string>, body: string) {
+  const [number] = headers.requestNumber.split('.')
   const repeated = known.get(number)
-  if (!repeated) booked.push(Object.values(JSON.parse(body))[0])
-  if (!repeated) known.set(number, requestNumber)
-  return JSON.stringify({ result: 1, msg: '', repeated })
+  const { dead, pigId, earTag1 } = JSON.parse(body)
+  if (!repeated) booked.push([pigId ?? earTag1, dead].join(' '))
+  if (!repeated) known.set(number, headers.requestNumber)
+  return { result: 1, msg: '', repeated }
 }
 
 /** Late is what arrives after all that follows. */
 type Network = 'good' | 'lost' | 'unheard' | 'late'
 let network: Network
+/** The latest entry: what is sent again before it finds a good network. */
+let latest: object
+/** Not even a list comes. */
+let isCut = false
 let arrive: (() => unknown)[]
 const fetched = vi.fn()
 vi.stubGlobal('fetch', fetched)
-async function carry(_: string, request: never) {
-  const fate = network
-  network = 'good'
-  if (fate === 'late') arrive.push(() => book(request))
-  const answer = fate === 'lost' || fate === 'late' ? '' : book(request)
+async function carry(address: string, { headers, body }: { headers: Record<string, string>; body: string }) {
+  if (isCut) throw new TypeError('Failed to fetch')
+  if (address.endsWith('getSubject')) return new Response(JSON.stringify({ name: JSON.parse(body).pigId }))
+  if (address === '/list') return new Response('{"result":1}')
+  const fate = body === JSON.stringify(latest) ? network : 'good'
+  if (fate !== 'good') network = 'good'
+  if (fate === 'late') arrive.push(() => book(headers, body))
+  const answer = fate === 'lost' || fate === 'late' ? {} : book(headers, body)
   if (fate !== 'good') throw new TypeError('Failed to fetch')
-  return new Response(answer)
+  return new Response(JSON.stringify(answer))
 }
 const settled = () => new Promise(done => setTimeout(done))
+let person = 0
 beforeEach(() => {
-  ;[booked, known, arrive, messages.dialogs] = [[], new Map(), [], []]
+  // Nobody else's entries matter to him.
+  localStorage.setItem('lastUser', `${++person}`)
+  open.clear()
+  isCut = false
+  ;[booked, known, arrive, messages.dialogs, messages.passing] = [[], new Map(), [], [], []]
   fetched.mockImplementation(carry)
 })
 
-/** What its person hears, and is asked: whether this is another one. */
-async function enter(
-  form: Frame,
-  body: object,
-  fate: Network = 'good',
-  isAnother: (question: string) => boolean = () => true,
-  address = '/addDeath',
-) {
-  network = fate
+/** What its person hears, and is asked. Who taps in haste presses the first button. */
+async function enter(form: Frame, body: object, fate: Network = 'good', button = 0, address = '/addDeath') {
+  ;[network, latest] = [fate, body]
   let answer: string | null | undefined
   const request = { method: 'POST', address, headers: { token: 'A' }, body, form: 'form 1' } as const
   void send(form, text => (answer = text), request)
@@ -62,75 +82,79 @@ async function enter(
     await settled()
     for (const { text, answer } of messages.dialogs.splice(0)) {
       told.push(text)
-      answer(Number(isAnother(text)))
+      answer(button)
     }
   }
+  await settled()
   const { result, msg } = JSON.parse(answer ?? '{}')
   return { isAccepted: result === 1, told: [...told, result === 0 && msg].filter(Boolean).join() }
 }
 
 const asks = (text: string) => expect.stringMatching(new RegExp(`^${text}$`))
-const SAME = asks('相同的内容在..:..提交过，没有等到回复。这次是同一条吗？')
-const CHANGED = asks('..:..在这里提交的内容没有等到回复。这次是对它的修改吗？')
-const TOO_LATE = asks('.*这次是对它的修改吗？,之前提交的已保存，这次的没有保存。请返回核对记录')
+const EQUAL = asks('相同的内容(..-.. )?..:..已保存。还要再添加一条吗？')
+const OTHER = '..:..提交的已保存。这次是另外一条，还是要修改那一条？'
+const NOT_SENT = asks(`${OTHER},这次的没有提交。请返回修改..:..的记录`)
+const INSTEAD = asks('之前提交的没有保存，这次的已保存。.*')
 
-type Step = [
-  form: 0 | 1 | 2,
-  dead: number,
-  fate: Network,
-  told?: unknown,
-  isAnother?: boolean,
-  address?: string,
-]
-it.each<[name: string, booked: number[], ...Step[]]>([
-  ['the same again', [3], [0, 3, 'unheard'], [0, 3, 'good']],
+type Step = [form: 0 | 1, pigId: number, dead: number, fate?: Network, told?: unknown, button?: number]
+it.each<[name: string, booked: string[], ...Step[]]>([
+  ['the same again', ['1 3'], [0, 1, 3, 'unheard'], [0, 1, 3]],
+  ['corrected before it was booked', ['1 2'], [0, 1, 3, 'late'], [0, 1, 2, 'good', INSTEAD]],
   [
     'corrected after it was booked',
-    [3],
-    [0, 3, 'unheard'],
-    [0, 2, 'good', TOO_LATE, false],
-    [0, 2, 'good', TOO_LATE, false],
-    [0, 3, 'good'],
+    ['1 3'],
+    [0, 1, 3, 'unheard'],
+    [0, 1, 2, 'good', NOT_SENT],
+    [0, 1, 2, 'good', NOT_SENT],
+    [0, 1, 3],
   ],
-  ['corrected to a sale', [3], [0, 3, 'unheard'], [0, 3, 'good', TOO_LATE, false, '/addSale']],
-  ['another one on the same form', [3, 2, 2], [0, 3, 'unheard'], [0, 2, 'good', CHANGED], [0, 2, 'good']],
+  ['another one of the same animal', ['1 2', '1 3'], [0, 1, 3, 'unheard'], [0, 1, 2, 'good', asks(OTHER), 1]],
   [
-    'one after the other without an answer',
-    [3, 2, 4],
-    [0, 3, 'late'],
-    [0, 2, 'unheard', CHANGED],
-    [0, 4, 'good', CHANGED],
+    'one animal after the other, whatever gets lost',
+    ['1 3', '2 3', '3 3', '4 3'],
+    [0, 1, 3, 'lost'],
+    [0, 2, 3, 'unheard'],
+    [0, 3, 3, 'late'],
+    [0, 4, 3],
   ],
-  ['corrected while it is late', [2], [0, 3, 'late'], [0, 2, 'good', CHANGED, false]],
-  ['the same on another form', [3], [0, 3, 'late'], [1, 3, 'lost', SAME, false], [1, 3, 'good']],
-  [
-    'the same on another form, and corrected there',
-    [3],
-    [0, 3, 'unheard'],
-    [1, 3, 'lost', SAME, false],
-    [1, 2, 'good', TOO_LATE, false],
-  ],
-  ['three equal ones', [1, 1, 1], [0, 1, 'late'], [1, 1, 'late', SAME], [2, 1, 'good', SAME]],
-  [
-    'an equal one, corrected',
-    [3, 2],
-    [0, 3, 'unheard'],
-    [1, 3, 'lost', SAME],
-    [1, 2, 'good', CHANGED, false],
-  ],
-  [
-    'another one, once its person was told',
-    [3, 2],
-    [0, 3, 'unheard'],
-    [0, 2, 'good', TOO_LATE, false],
-    [1, 2, 'good'],
-  ],
-])('as many piglets are dead as were meant, and their person knows: %s', async (name, expected, ...steps) => {
-  const forms = [openForm(), openForm(), openForm()]
-  for (const [form, dead, fate, told = '', isAnother = true, address] of steps)
-    expect((await enter(forms[form], { dead, name }, fate, () => isAnother, address)).told).toEqual(told)
+  ['the same on another form', ['1 3'], [0, 1, 3, 'lost'], [1, 1, 3, 'good', EQUAL]],
+  ['the same on another form, and once more', ['1 3', '1 3'], [0, 1, 3, 'late'], [1, 1, 3, 'good', EQUAL, 1]],
+])('as many are booked as were meant, and their person knows: %s', async (_, expected, ...steps) => {
+  const forms = [openForm(), openForm()]
+  for (const [form, pigId, dead, fate, told = '', button] of steps)
+    expect((await enter(forms[form], { pigId, dead }, fate, button)).told).toEqual(told)
   for (const done of arrive) done()
-  expect(booked.sort()).toEqual(expected.sort())
+  expect(booked.sort()).toEqual(expected)
+})
+
+it('a new sow whose tag was mistyped before an answer got lost is there once, and two sows are there twice', async () => {
+  const ISNT = (tag: string) => expect.stringContaining(`${tag}还没有等到回复。`)
+  const form = openForm()
+  await enter(form, { earTag1: 'A1' }, 'lost')
+  expect((await enter(form, { earTag1: 'A2' }, 'unheard')).told).toEqual(ISNT('A1'))
+  expect((await enter(form, { earTag1: 'A22' }, 'good', 1)).told).toMatch(/^A2还没.*,..:..提交的已保存/)
+  expect(booked).toEqual(['A1 ', 'A2 ', 'A22 '])
+})
+
+it('who leaves a form without an answer has meant it: it is sent as soon as there is a network', async () => {
+  const form = openForm()
+  isCut = true
+  await enter(form, { pigId: 1, dead: 3 })
+  await leave(form)
+  expect(messages.passing).toEqual([asks('添加离场记录 ..:.. 还没有保存，有网络后自动提交')])
+  // An equal one can't be told from it yet.
+  expect((await enter(openForm(), { pigId: 1, dead: 3 })).told).toBe('没有网络，还没有提交，请再试一次')
+  await enter(openForm(), { pigId: 2, dead: 3 })
+  isCut = false
+  messages.passing = []
+  await leave(openForm())
+  expect(booked).toEqual(['1 3'])
+  expect(messages.passing).toEqual([asks('添加离场记录 1 ..:.. 已保存')])
+  // He has read it, so an equal one is another one.
+  vi.useFakeTimers({ now: Date.now() + 5000, toFake: ['Date'] })
+  expect((await enter(openForm(), { pigId: 1, dead: 3 })).told).toBe('')
+  vi.useRealTimers()
+  expect(booked).toEqual(['1 3', '1 3'])
 })
 
 /** Always the same numbers, so that a fault shows again. */
@@ -138,33 +162,32 @@ function chance(seed: number) {
   return () => (seed = (seed * 48271) % 2147483647) / 2147483647
 }
 
-it('whatever gets lost, is corrected or entered anew, each record is booked once', async () => {
-  for (let seed = 1; seed <= 60; seed++) {
+it('whatever gets lost, is corrected or left, there is one record of each animal, though its person reads nothing', async () => {
+  for (let seed = 1; seed <= 100; seed++) {
     const next = chance(seed * 7919)
     const one = <T>(...list: T[]) => list[Math.floor(next() * list.length)]
     const story: string[] = []
     ;[booked, known, arrive] = [[], new Map(), []]
     let form = openForm()
-    for (let record = 1; record <= 4; record++) {
-      let text = one('a', 'b')
-      const sent = new Set<string>()
-      for (let isOver = false; !isOver;) {
-        const fate = one<Network>('good', 'lost', 'unheard', 'late')
-        const isAnother = (question: string) => question.startsWith('相同') && !sent.has(text)
-        const { isAccepted, told } = await enter(form, { text, seed }, fate, isAnother)
-        story.push(`${record} ${text} ${fate}: ${told}`)
-        sent.add(text)
-        // Told that an earlier text was booked, he is content with that. Or he doesn't wait for the answer.
-        isOver = isAccepted || told.includes('没有保存') || (fate !== 'lost' && next() < 0.3)
+    for (let pigId = 1; pigId <= 6; pigId++)
+      do {
+        isCut = next() < 0.2
+        const [dead, fate] = [one(2, 3), one<Network>('good', 'lost', 'unheard', 'late')]
+        const { isAccepted, told } = await enter(form, { pigId, dead, seed }, fate)
+        story.push(`${pigId} ${dead} ${isCut ? 'cut' : fate}: ${isAccepted} ${told}`)
         if (next() < 0.3) arrive.shift()?.()
-        if (isOver ? !isAccepted || next() < 0.5 : sent.size === 1 && next() < 0.3) {
-          form.gone = true
+        if (next() < 0.3) {
+          await leave(form)
           form = openForm()
-        } else if (next() < 0.4) text = one('a', 'b')
-      }
-    }
+          break
+        }
+        if (isAccepted) break
+      } while (next() < 0.5)
+    isCut = false
+    for (let times = 0; times < 5; times++) await leave(form)
     for (const done of arrive) done()
-    expect(booked, story.join('\n')).toHaveLength(4)
+    const pigs = booked.map(text => text.split(' ')[0]).sort()
+    expect(pigs, `${seed}\n${story.join('\n')}`).toEqual(['1', '2', '3', '4', '5', '6'])
   }
 })
 
@@ -190,43 +213,35 @@ it('a lost entry is known for a day, whoever uses the phone meanwhile', async ()
   goTo('2')
   expect(await asksAt(24, 21, 1)).toBe('')
   goTo('1')
-  expect(await asksAt(25, 6, 1)).toEqual(SAME)
+  expect(await asksAt(25, 6, 1)).toEqual(EQUAL)
   expect(await asksAt(25, 21, 2)).toBe('')
   clock.mockRestore()
 })
 
 const ACCEPTED = '{"result":1}'
-const REPEATED = '{"result":1,"repeated":"NUMBER"}'
 /** The number under which a page sends an entry that is answered so; null stands for a lost answer. */
 async function ask(from: Frame, address: string, answer: string | null, body = {}, requestNumber?: string) {
-  fetched.mockImplementation(async (_, { headers }) => {
+  let number = ''
+  fetched.mockImplementation(async (to: string, { headers }) => {
+    if (to !== address) return new Response('{"name":"1栏"}')
+    number = headers.requestNumber
     if (answer === null) throw new TypeError('Failed to fetch')
-    return new Response(answer.replace('NUMBER', headers.requestNumber))
+    return new Response(answer)
   })
   const headers = { token: 'A', ...(requestNumber && { requestNumber }) }
   await new Promise(heard => void send(from, heard, { method: 'POST', address, headers, body }))
-  return fetched.mock.lastCall![1].headers.requestNumber as string
+  await settled()
+  return number
 }
-async function answerNext(button: number) {
-  await vi.waitFor(() => expect(messages.dialogs).toHaveLength(1))
-  messages.dialogs.shift()!.answer(button)
-}
-const add = (from: Frame, name: string, answer: string | null) => ask(from, '/add', answer, { name })
 
 it('an entry keeps its number until somebody has heard that it was accepted', async () => {
   const form = openForm()
-  const refused = await add(form, 'A1', '{"result":0}')
-  const number = await add(form, 'A1', null)
+  const add = (answer: string | null) => ask(form, '/add', answer, { name: 'A1' })
+  const number = await add(null)
   expect(number).toMatch(/^\w{32}\.0$/)
-  expect(number).not.toBe(refused)
-  for (const answer of ['<!doctype html>', null, '{"result":0}', '{"result":-1}'])
-    expect(await add(form, 'A1', answer)).toBe(number)
-  form.gone = true
-  expect(await add(form, 'A1', ACCEPTED)).toBe(number)
-  const again = add(openForm(), 'A1', REPEATED)
-  await answerNext(0)
-  expect(await again).toBe(number)
-  expect(await add(openForm(), 'A1', ACCEPTED)).not.toBe(number)
+  for (const answer of ['<!doctype html>', null, '{"result":0}', '{"result":-1}', ACCEPTED])
+    expect(await add(answer)).toBe(number)
+  expect(await add(ACCEPTED)).not.toBe(number)
 })
 
 it.each([
@@ -236,50 +251,46 @@ it.each([
   ['/api/pigrecord/addBatchGuide.json', 'number of the import'],
 ])('nobody is asked about an equal entry to %s, which can only be the same', async (address, number) => {
   await ask(openForm(), address, null, {}, number)
-  await ask(openForm(), address, REPEATED, {}, number)
+  await ask(openForm(), address, ACCEPTED, {}, number)
   expect(messages.dialogs).toEqual([])
 })
 
+const WAITS = asks('添加离场记录 ..:.. 还没有保存，有网络后自动提交')
 it.each([
-  ['/add', '{"result":1,"data":[{"objId":4}]}', undefined],
+  ['/add', '{"result":1,"data":[{"objId":4}]}', asks('添加离场记录 1栏 ..:.. 已保存')],
   ['/add', '{"result":0,"msg":"耳标号已存在"}', '耳标号已存在'],
-  ['/add', '{"result":-1,"msg":"身份信息已过期"}', '没有保存：身份信息已过期'],
+  ['/add', '{"result":-1,"msg":"身份信息已过期"}', undefined],
   ['/add', '{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
   ['/add', '{"result":1,"msg":"A2 已取消断奶","data":[]}', 'A2 已取消断奶'],
-  ['/add', null, expect.stringContaining('可能没有保存')],
+  ['/add', null, WAITS],
+  ['/changePigMilestone', null, WAITS],
+  ['/api/store/payment', null, expect.stringContaining('可能没有保存')],
   ['/api/uic/UserLogout.json', null, undefined],
   ['/api//bulletin/v1/save-blog-like?', null, undefined],
 ])('of an entry to %s whose page has closed, the answer %s tells %s', async (address, answer, told) => {
   const form = openForm()
   form.gone = true
   await ask(form, address, answer, { answer })
-  expect(messages.dialogs.map(({ title, text }) => [title, text])).toEqual(
-    told ? [[expect.stringMatching(/^添加离场记录 ..:..$/), told]] : [],
-  )
+  const heard = () => [...messages.passing, ...messages.dialogs.map(({ text }) => text)]
+  await vi.waitFor(() => expect(heard()).toEqual(told ? [told] : []))
 })
 
-it('what became of an entry is told neither to another account nor once it is known', async () => {
-  const late = async (name: string, meanwhile: () => unknown) => {
-    const form = openForm()
-    form.gone = true
-    let lose = () => {}
-    fetched.mockImplementation(() => new Promise((_, fail) => (lose = () => fail(new TypeError('lost')))))
-    const body = { name }
-    const heard = new Promise(heard => {
-      void send(form, heard, { method: 'POST', address: '/add', headers: { token: 'A' }, body })
-    })
-    await settled()
-    await meanwhile()
-    lose()
-    await heard
-    return messages.dialogs.length
-  }
-  localStorage.setItem('lastUser', '1')
-  expect(await late('D1', () => localStorage.setItem('lastUser', '2'))).toBe(0)
-  const sendAgain = () => Promise.all([add(openForm(), 'D2', ACCEPTED), answerNext(0)])
-  expect(await late('D2', sendAgain)).toBe(0)
-  expect(await late('D3', () => {})).toBe(1)
-  // Who has left several forms reads it once, with the hour of each.
-  expect(await late('D4', () => {})).toBe(1)
-  expect(messages.dialogs[0].title).toMatch(/^添加离场记录 ..:..\n添加离场记录 ..:..$/)
+it('what became of an entry is told to nobody else; it is sent once its person has logged in again', async () => {
+  const form = openForm()
+  form.gone = true
+  let lose = () => {}
+  fetched.mockReturnValueOnce(new Promise((_, fail) => (lose = () => fail(new TypeError('lost')))))
+  const body = { pigId: 1, dead: 3 }
+  const heard = new Promise(heard => {
+    void send(form, heard, { method: 'POST', address: '/add', headers: { token: 'A' }, body })
+  })
+  await settled()
+  localStorage.setItem('lastUser', 'another')
+  lose()
+  await heard
+  await leave(openForm())
+  expect([booked, messages.passing]).toEqual([[], []])
+  localStorage.setItem('lastUser', `${person}`)
+  await leave(openForm())
+  expect([booked, messages.passing]).toEqual([['1 3'], [asks('添加离场记录 1 ..:.. 已保存')]])
 })

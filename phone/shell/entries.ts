@@ -1,160 +1,147 @@
 /**
- * Entries, which somebody would miss. Each has one number until somebody hears that it was accepted, under which the
- * back-end books one text, whichever comes first. Who sends another text on its form meanwhile, or the same from another
- * form, says first whether it is the same entry.
+ * Entries, which somebody would miss. Each has one number, under which the back-end books one text, whichever comes first.
+ * When its answer got lost, who goes on to another animal or leaves the form has meant it (left.ts). Who sends another
+ * text about the same animal has corrected it, and is asked only if it was booked by then.
  */
-import { isEntry, isRecord } from '@contract/entries'
-import { deliver, newNumber, type HttpRequest } from '../http'
+import { isEntry, isRecord, isSameSubject } from '@contract/entries'
+import { newNumber, type HttpRequest } from '../http'
+import { bookedOf, outdateAll, post, type Answer } from './delivery'
 import type { Frame } from './frames'
+import { named, RECORD_MS, sendLeft, tell, tellLost, THING_MS, timeOf } from './left'
 import { showDialog, showNotice } from './messages'
-import { equalTo, forget, keep, madeAt, placeOfEqual, type Entry } from './unheard'
-import { allFrames, tellOutdated } from './windows'
+import { account, allEqual, forget, isKept, keep, madeAt, placeOfEqual, type Entry } from './unheard'
 
 /** Only who is logged in has records to change. */
 export const isOwnEntry = ({ method = 'GET', address, headers }: HttpRequest) =>
   Boolean(headers?.token) && isEntry(method, address)
 
-/** The phone may go to somebody else while an entry is under way. */
-const account = () => localStorage.getItem('lastUser') ?? ''
-
 /** One page sends a number where another one sends its text. */
 const textOf = ({ address, body }: HttpRequest) =>
   `${account()} ${address}${JSON.stringify(body, (_, value: unknown) => (typeof value === 'number' ? String(value) : value))}`
 
-const hourOf = (time: number) => new Date(time).toTimeString().slice(0, 5)
+const refused = (msg: string): Answer => ({ result: 0, msg })
 
-interface Answer {
-  result: number
-  msg: string
-  data?: unknown
-  /** It was booked before, as what was sent under this number. */
-  repeated?: string
-}
-
+const PATIENCE_MS = 3000
 export async function enter(from: Frame, request: HttpRequest): Promise<string> {
-  const sender = account()
-  // Who has left several forms knows by the hour which one it was.
-  const heading = `${from.element.title} ${hourOf(Date.now())}`
-  const tell = (news: string) => {
-    if (from.gone && news && account() === sender && !UNTOLD.test(request.address)) showNotice(heading, news)
-  }
-  // The import of a herd numbers its entries itself.
-  const isNumbered = Boolean(request.headers?.requestNumber)
-  const text = textOf(request)
-  const entry = isNumbered ? undefined : await entryOf(from, request, text)
-  if (entry === null) return JSON.stringify({ result: 0, msg: '没有提交' })
-  const place = entry?.place
+  const entry = await entryOf(from, request)
+  if ('result' in entry) return JSON.stringify(entry)
+  // It may hang while others get through.
+  const waiting = setInterval(() => from.gone && void sendLeft(), PATIENCE_MS)
   try {
-    const answer = await (entry ? book(from, request, text, entry) : deliverWhole(from, request))
-    tell(newsOf(answer))
-    return JSON.stringify(answer)
+    return JSON.stringify(await book(from, entry))
   } catch (error) {
     outdateAll(from)
-    // Sent again from another form, it is that one's to tell.
-    if (entry?.place === place) tell('没有收到回复，可能没有保存。请核对一下，没有保存的话再提交一次')
+    if (from.gone && !entry.sentFor) tellLost(entry)
     throw error
+  } finally {
+    clearInterval(waiting)
   }
 }
 
-/** To which entry a text belongs. Null when its person goes back instead of telling. */
-async function entryOf(
-  from: Frame,
-  { address, body, form }: HttpRequest,
-  text: string,
-): Promise<Entry | null> {
+/** What nobody wants any more once he has gone on. */
+const ONCE = /\/(UserLogout|save-\w+-like|pay\w*|notification)\b/
+
+/** To which entry a request belongs, or the answer when it isn't sent. */
+async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answer> {
+  const { address, body, form, headers } = request
+  const { page, begunAt } = from.records
+  const { title } = from.element
   const [path] = address.split('?')
-  const isOfForm = isRecord(path, body)
-  // What sets or ends a thing needs no form: it is the same until another one is set or ended there.
-  const place = isOfForm ? `${from.records.page} ${form ?? path}` : `${account()} ${path}`
-  const begun = madeAt(place)
-  // A thing that is set already may have been set otherwise since.
-  if (begun?.texts.includes(text) && (isOfForm || !begun.isSaved)) return begun
-  const known = isOfForm ? (begun ?? equalTo(text)) : undefined
-  if (known) {
-    const time = hourOf(known.at)
-    const fate = known.isSaved ? '已保存' : '没有等到回复'
-    const answer = await (begun
-      ? ask(from, `${time}在这里提交的内容${fate}。这次是对它的修改吗？`, '是修改', '另外一条')
-      : ask(from, `相同的内容在${time}提交过，${fate}。这次是同一条吗？`, '是同一条', '另外一条'))
-    if (answer < 0) return null
-    if (answer === 0) {
-      if (!begun) known.texts[placeOfEqual(known, text)] = text
-      return Object.assign(known, { place })
-    }
-    forget(known)
+  const text = textOf(request)
+  const next = { number: newNumber(), page, title, at: Date.now(), texts: [text], latest: 0, request }
+  // The import of a herd numbers its entries itself, and no password is kept.
+  if (headers!.requestNumber || /Pwd/.test(path)) return { ...next, place: '', sentFor: 0 }
+
+  if (!isRecord(path, body)) {
+    // What sets or ends a thing needs no form: it is the same until it is set otherwise, or has come to pass.
+    const place = `${account()} ${path}`
+    const begun = madeAt(place)
+    if (begun?.texts.includes(text) && begun.fate !== 'saved') return begun
+    if (begun && !isSameSubject(begun.request.body, body)) release(begun)
+    return { ...next, place, sentFor: ONCE.test(path) ? 0 : THING_MS }
   }
-  return { number: newNumber(), place, texts: [], at: Date.now() }
+
+  const place = `${page} ${form ?? path}`
+  const entry = { ...next, place, sentFor: RECORD_MS }
+  const begun = madeAt(place)
+  if (begun) {
+    const known = placeOfEqual(begun, text, true)
+    const isCorrected = known >= 0 || isSameSubject(begun.request.body, body) || (await isNewTag(begun, body))
+    if (isCorrected === null) return refused('没有提交')
+    if (isCorrected)
+      return Object.assign(begun, { request, latest: known < 0 ? begun.texts.push(text) - 1 : known })
+    release(begun)
+  }
+
+  const equal = allEqual(text).filter(({ fate }) => fate !== 'refused')
+  if (!equal.length) {
+    keep(entry)
+    // What came first is booked first, unless it hangs.
+    await Promise.race([sendLeft(), new Promise(goOn => setTimeout(goOn, PATIENCE_MS))])
+    return entry
+  }
+  equal.forEach(release)
+  await sendLeft()
+  if (equal.some(one => !one.fate && isKept(one))) return refused('没有网络，还没有提交，请再试一次')
+  const known = equal.find(({ fate, readAt = Infinity }) => fate === 'saved' && readAt > begunAt)
+  if (known) {
+    const question = `相同的内容${timeOf(known.at)}已保存。还要再添加一条吗？`
+    const answer = await ask(title, question, '不用了', '再添加一条')
+    if (answer < 0) return refused('没有提交')
+    // Sent again, it gets its first answer.
+    if (answer === 0) return Object.assign(known, { place, page, request })
+  }
+  equal.forEach(forget)
+  return entry
 }
 
-/** Gives the number of the button, -1 for none. Who taps in haste presses the first: mostly an answer got lost. */
-const ask = (from: Frame, text: string, ...buttons: string[]) =>
+/** Its form goes on to something else. */
+const release = (entry: Entry) => void Object.assign(entry, { place: entry.number, page: '' })
+
+/** A new sow has no number yet: her tag may have been mistyped. Null when its person goes back instead of telling. */
+async function isNewTag({ request, title, fate }: Entry, body: unknown) {
+  const [before, now] = [request.body, body].map(sent => (sent as { earTag1?: string }).earTag1)
+  if (!before || !now || fate) return false
+  const answer = await ask(title, `${before}还没有等到回复。${now}是另外一头吗？`, '是另外一头', '只是改耳标')
+  return answer < 0 ? null : answer === 1
+}
+
+/** Gives the number of the button, -1 for none. Who taps in haste presses the first. The question outlives its page. */
+const ask = (title: string, text: string, ...buttons: string[]) =>
   new Promise<number>(answer =>
-    showDialog({ title: from.element.title, text, buttons, goesOn: 0, answer, page: from }),
+    showDialog({ title, text, buttons, goesOn: 0, answer, page: { gone: false } }),
   )
 
-async function book(from: Frame, request: HttpRequest, text: string, entry: Entry): Promise<Answer> {
-  const { number, texts } = entry
-  const isFirst = !texts.length
-  if (!texts.includes(text)) texts.push(text)
-  keep(entry)
-  const requestNumber = `${number}.${texts.indexOf(text)}`
-  const answer = await deliverWhole(from, { ...request, headers: { ...request.headers, requestNumber } })
+async function book(from: Frame, entry: Entry): Promise<Answer> {
+  const { fate } = entry
+  // It was left while earlier ones were sent, and may have been sent with them.
+  if (from.gone && isKept(entry)) return refused('')
+  if (entry.place) keep(Object.assign(entry, { fate: undefined }))
+  const answer = await post(entry, from)
+  if (from.gone) void tell(entry, answer)
+  // Once its person has logged in again, it is sent.
+  if (from.gone || answer.result < 0) return answer
   if (answer.result !== 1) {
-    // What became of an earlier try stays open.
-    if (isFirst) forget(entry)
+    entry.fate = 'refused'
     return answer
   }
-  const isOther = Boolean(answer.repeated && answer.repeated !== requestNumber)
-  entry.isSaved = true
-  if (!isOther) {
-    // Who has left may not know it, and enter it anew.
-    if (!from.gone) forget(entry)
+  if (bookedOf(entry, answer) === entry.latest) {
+    forget(entry)
+    if (entry.texts.length > 1 && !fate)
+      showNotice(await named(entry), '之前提交的没有保存，这次的已保存。两条都要的话，请把前一条再提交一次')
     return answer
   }
-  // Sent again, it may be meant as another one.
-  texts[texts.indexOf(text)] = ''
+
   outdateAll(from)
-  return { ...answer, result: 0, msg: '之前提交的已保存，这次的没有保存。请返回核对记录' }
-}
-
-/** When the app itself closes, the browser still delivers up to 64 KB, over all requests. */
-const KEPT_ALIVE = 60_000
-let underWay = 0
-async function deliverWhole(from: Frame, request: HttpRequest): Promise<Answer> {
-  const { size } = new Blob([request.address + JSON.stringify(request.body)])
-  const keepalive = underWay + size < KEPT_ALIVE
-  if (keepalive) underWay += size
-  try {
-    const { text, changed } = await deliver(request, window, keepalive)
-    const answer: Answer = JSON.parse(text)
-    if (changed) outdateOthers(from)
-    else if (answer.result !== 1) outdateAll(from)
-    return answer
-  } finally {
-    if (keepalive) underWay -= size
+  const time = timeOf(entry.at)
+  const question = `${time}提交的已保存。这次是另外一条，还是要修改那一条？`
+  if ((await ask(entry.title, question, '修改那一条', '另外一条')) === 1) {
+    forget(entry)
+    const texts = [entry.texts[entry.latest]]
+    return book(from, { ...entry, number: newNumber(), at: Date.now(), texts, latest: 0 })
   }
+  entry.fate = 'saved'
+  entry.readAt = Date.now()
+  // A form may see by the first answer what is done.
+  return { ...answer, ...refused(`这次的没有提交。请返回修改${time}的记录`) }
 }
-
-/** They load again as soon as they are in sight. What follows from its own change a page sees to itself. */
-function outdateOthers(from: Frame) {
-  for (const frame of allFrames()) if (frame !== from) frame.records.outdated = true
-  tellOutdated()
-}
-/** What a refused entry was made from is old as well, unless nobody has made it. */
-function outdateAll(from: Frame) {
-  if (from.records.quiet) return
-  from.records.outdated = true
-  outdateOthers(from)
-}
-
-/** Nobody has to check these. */
-const UNTOLD = /\/(UserLogout|save-\w+-like)\b/
-
-/** Below 0 the session has ended, or the app is too old. An accepted entry may tell what follows from it. */
-const newsOf = ({ result, msg, data }: Answer) =>
-  result < 0
-    ? `没有保存：${msg}`
-    : [msg, ...(Array.isArray(data) ? refusedOf(data) : [])].filter(Boolean).join('\n')
-/** Of several animals some may be refused by themselves. */
-const refusedOf = (entries: { eartag?: string; msg?: string }[]) =>
-  entries.flatMap(({ eartag, msg }) => (eartag && msg ? `${eartag} ${msg}` : []))

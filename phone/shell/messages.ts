@@ -17,6 +17,8 @@ interface Page {
 
 export const messages = reactive({
   toast: null as null | { text: string; place: 'top' | 'middle' | 'bottom' },
+  /** What became of entries whose form was left: beside what the page that is seen now says. */
+  passing: [] as string[],
   /** Stays until its page ends it; a toast covers it for a while. */
   busy: null as null | { text: string; page: Page },
   /** The first one is shown, the others wait for it. */
@@ -38,6 +40,11 @@ export function showToast(text: string, ms: number, position: number) {
   clearTimeout(timer)
   messages.toast = { text, place: places[position] ?? 'middle' }
   timer = window.setTimeout(() => (messages.toast = null), Math.max(ms || 2000, text.length * SIGN_MS))
+}
+export const PASSING_MS = 4000
+export function tellInPassing(text: string) {
+  messages.passing.push(text)
+  setTimeout(() => messages.passing.shift(), PASSING_MS)
 }
 /** What was said before a question or a pop-up would only lie over it. */
 export const endToast = () => void (messages.toast = null)

@@ -18,6 +18,12 @@ export class Records {
   lastAnswer = Date.now()
   /** Another one when what is sent from now on belongs to no earlier entry. */
   page = newNumber()
+  begunAt = Date.now()
+
+  beginEntry() {
+    this.page = newNumber()
+    this.begunAt = Date.now()
+  }
 
   seenAgain() {
     if (Date.now() - this.lastAnswer >= FRESH_MS) this.outdated = true

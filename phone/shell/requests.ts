@@ -2,6 +2,7 @@
 import { AnsweredError, deliver, type HttpRequest } from '../http'
 import { enter, isOwnEntry } from './entries'
 import type { Frame } from './frames'
+import { sendLeft } from './left'
 import { publish, tellOutdated } from './windows'
 
 export async function send(from: Frame, answer: (text: string | null) => void, request: HttpRequest) {
@@ -9,6 +10,7 @@ export async function send(from: Frame, answer: (text: string | null) => void, r
   records.asking++
   const text = await (isOwnEntry(request) ? enter : load)(from, request).catch(() => null)
   records.asking--
+  void sendLeft()
   // Its own wish to load again has waited for this.
   if (records.outdated) tellOutdated()
   answer(text)

@@ -1,54 +1,80 @@
-/** Entries of which nobody has heard yet that they were accepted. */
+/** Entries of which nobody has heard yet what became of them, and those that were saved after their form was left. */
+import type { HttpRequest } from '../http'
 
 export interface Entry {
   number: string
   /** The form on which it is made; of what only sets or ends a thing, its address. */
   place: string
-  /** All that were sent under its number. */
-  texts: string[]
+  /** The page that still shows it. */
+  page: string
+  title: string
   /** When it was begun. */
   at: number
-  /** One of them is booked, but not the latest, or its form had been left by then. */
-  isSaved?: boolean
+  /** All that were sent under its number, and which of them is the latest, or was booked. */
+  texts: string[]
+  latest: number
+  /** As which the latest is sent again. */
+  request: HttpRequest
+  /** For so long the phone sends it again by itself. */
+  sentFor: number
+  /** Refused: its person has read why. Saved: he may not know it. */
+  fate?: 'refused' | 'saved'
+  /** Who opens a form after this has read that it was saved. */
+  readAt?: number
+  /** He has read that it will be sent as soon as there is a network. */
+  isPromised?: boolean
 }
 
-/** The latest first. They outlive the app, for a day: what is equal after that is another one. */
+/** The phone may go to somebody else while an entry is under way. */
+export const account = () => localStorage.getItem('lastUser') ?? ''
+export const isOwn = ({ texts }: Entry) => texts.some(text => text.startsWith(`${account()} `))
+
+/** The latest first. They outlive the app. */
 let unheard: Entry[] = []
 const STORED = 'unheardEntries'
-const KEPT_MS = 86_400_000
-const MOST_KEPT = 20
+const DAY_MS = 86_400_000
+const MOST_KNOWN = 20
 try {
-  unheard = JSON.parse(localStorage.getItem(STORED) ?? '[]')
+  const stored: Entry[] = JSON.parse(localStorage.getItem(STORED) ?? '[]')
+  // Older versions have kept less of them.
+  unheard = stored.filter(({ request }) => request)
 } catch {
   // Whatever it is, the app starts.
 }
 function store(entries: Entry[]) {
-  unheard = entries
+  // Only of those that are known nobody would miss the oldest.
+  let known = 0
+  unheard = entries.filter(({ fate }) => !fate || ++known <= MOST_KNOWN)
   try {
-    localStorage.setItem(STORED, JSON.stringify(unheard.slice(0, MOST_KEPT)))
+    // The session's key ends with the session.
+    const text = JSON.stringify(unheard, (name, value: unknown) => (name === 'token' ? undefined : value))
+    localStorage.setItem(STORED, text)
   } catch {
     // There is no room: they are known until the app is closed.
   }
 }
 
 /** What was made in its place before gives way. */
-export const keep = (entry: Entry) => store([entry, ...unheard.filter(({ place }) => place !== entry.place)])
+export const keep = (entry: Entry) =>
+  store([entry, ...unheard.filter(one => one !== entry && one.place !== entry.place)])
 export const forget = (entry: Entry) => store(unheard.filter(one => one !== entry))
+export const isKept = (entry: Entry) => unheard.includes(entry)
 export const madeAt = (place: string) => unheard.find(entry => entry.place === place)
+export const oldest = (isMeant: (entry: Entry) => boolean) => unheard.findLast(isMeant)
 
 const dayOf = (time: number) => new Date(time).toLocaleDateString('sv')
 
 /**
- * Which of an entry's texts says the same: but for the day of sending, which forms set by themselves, for pictures, which
- * have new names each time, and for what a form has shown, which the entry itself may have changed.
+ * Which of an entry's texts says the same: but for the day of sending, which forms set by themselves, and for what a form
+ * has shown, which the entry itself may have changed. Pictures have new names on each form.
  */
-export function placeOfEqual({ texts, at }: Entry, text: string) {
+export function placeOfEqual({ texts, at }: Entry, text: string, isSameForm = false) {
   const varies = new RegExp(
-    `/pic/[\\w.]+|"shown\\w+":"\\w*"|(${dayOf(at)}|${dayOf(Date.now())})( [\\d:]+)?`,
+    `${isSameForm ? '' : '/pic/[\\w.]+|'}"shown\\w+":"\\w*"|(${dayOf(at)}|${dayOf(Date.now())})( [\\d:]+)?`,
     'g',
   )
   const fixed = (one: string) => one.replace(varies, '')
   return texts.findIndex(one => fixed(one) === fixed(text))
 }
-export const equalTo = (text: string) =>
-  unheard.find(entry => Date.now() - entry.at < KEPT_MS && placeOfEqual(entry, text) >= 0)
+export const allEqual = (text: string) =>
+  unheard.filter(entry => Date.now() - entry.at < DAY_MS && placeOfEqual(entry, text) >= 0)

@@ -1,0 +1,100 @@
+/**
+ * Entries whose form was left, or has gone on to another animal, before their answer came. They were meant: the phone
+ * sends them again until the back-end has said what became of them, and names them.
+ */
+import { AnsweredError, deliver, type HttpRequest } from '../http'
+import { bookedOf, post, type Answer } from './delivery'
+import { showNotice, tellInPassing } from './messages'
+import { forget, isKept, isOwn, keep, oldest, type Entry } from './unheard'
+import { allFrames } from './windows'
+
+/** After that the back-end may have forgotten that it has booked a record, and a thing may have been set otherwise. */
+export const RECORD_MS = 29 * 86_400_000
+export const THING_MS = 10 * 60_000
+
+const isLeft = (entry: Entry) =>
+  !entry.fate &&
+  entry.sentFor > 0 &&
+  isOwn(entry) &&
+  !allFrames().some(({ records }) => records.page === entry.page)
+
+const SENT_WITHIN_MS = 10_000
+let sending: Promise<void> | undefined
+/** One after the other, until one gets no answer. */
+export const sendLeft = () => (sending ??= sendEach().finally(() => (sending = undefined)))
+async function sendEach() {
+  for (let entry; (entry = oldest(isLeft));)
+    try {
+      if (Date.now() - entry.at > entry.sentFor) throw new AnsweredError('too late')
+      const answer = await post({ ...entry, request: asNow(entry.request) })
+      if (answer.result < 0) return
+      void tell(entry, answer)
+    } catch (error) {
+      if (error instanceof AnsweredError) tellLost(entry)
+      else {
+        if (!entry.isPromised && isOwn(entry))
+          tellInPassing(`${headingOf(entry)} 还没有保存，有网络后自动提交`)
+        entry.isPromised = true
+        return
+      }
+    }
+}
+/** Since it was made its person may have logged in again. */
+const asNow = (request: HttpRequest): HttpRequest => ({
+  ...request,
+  headers: { ...request.headers, token: localStorage.getItem('mytoken') ?? '' },
+  timeout: SENT_WITHIN_MS,
+})
+
+/** Nobody has to check these. */
+const UNTOLD = /\/(UserLogout|save-\w+-like)\b/
+export function tellLost(entry: Entry) {
+  forget(entry)
+  if (isOwn(entry) && !UNTOLD.test(entry.request.address))
+    showNotice(headingOf(entry), '没有收到回复，可能没有保存。请核对一下，没有保存的话再提交一次')
+}
+
+/** Who opens a form later than this has read what was told in passing. */
+const READ_MS = 1000
+/** It may have been sent twice, and is told once. */
+export async function tell(entry: Entry, answer: Answer) {
+  const { latest, place, fate } = entry
+  if (!isOwn(entry) || (place && (fate || !isKept(entry) || answer.result < 0))) return
+  const booked = bookedOf(entry, answer)
+  if (answer.result !== 1) forget(entry)
+  else if (place) {
+    // Who hasn't read it may enter it anew.
+    const readAt = document.hidden ? undefined : Date.now() + READ_MS
+    const texts = entry.texts.map((text, number) => (number === booked ? text : ''))
+    keep(Object.assign(entry, { fate: 'saved', latest: booked, texts, readAt }))
+  }
+  const news = booked === latest ? newsOf(answer) : '这条已保存，后来的修改没有保存。请核对记录'
+  if (news) showNotice(await named(entry), news)
+  else if (entry.sentFor === RECORD_MS) tellInPassing(`${await named(entry)} 已保存`)
+}
+
+/** Of another day with its date. */
+export function timeOf(at: number) {
+  const [day, time] = new Date(at).toLocaleString('sv').split(' ')
+  return `${day === new Date().toLocaleDateString('sv') ? '' : `${day.slice(5)} `}${time.slice(0, 5)}`
+}
+const headingOf = ({ title, at }: Entry, name = '') => [title, name, timeOf(at)].filter(Boolean).join(' ')
+/** With the animals or the pen that it is about. */
+export async function named(entry: Entry) {
+  const { request } = entry
+  const address = new URL('/api/ep/getSubject', new URL(request.address, location.href)).href
+  const name = await deliver({ ...asNow(request), method: 'POST', address }).then(
+    ({ text }) => JSON.parse(text).name as string,
+    () => '',
+  )
+  return headingOf(entry, name)
+}
+
+/** Below 0 the session has ended, or the app is too old. An accepted entry may tell what follows from it. */
+const newsOf = ({ result, msg, data }: Answer) =>
+  result < 0
+    ? `没有保存：${msg}`
+    : [msg, ...(Array.isArray(data) ? refusedOf(data) : [])].filter(Boolean).join('\n')
+/** Of several animals some may be refused by themselves. */
+const refusedOf = (entries: { eartag?: string; msg?: string }[]) =>
+  entries.flatMap(({ eartag, msg }) => (eartag && msg ? `${eartag} ${msg}` : []))
