@@ -97,8 +97,8 @@ export const PigKind = { Sow: 1, Piglet: 2, Nursery: 3, Fattening: 4 } as const
 /** What an item of the immunisation plan counts from. */
 export const PlanType = { Age: 1, Yearly: 2, Pregnancy: 3, Farrowing: 4 } as const
 
-/** All reasons by their ids, which records keep: an id never gets another meaning. */
-const reasons = {
+/** All reasons by their ids, which records keep: an id never gets another meaning. A form offers each. */
+const reasons: Record<Offered, string> = {
   1: '年老',
   2: '久不发情',
   3: '屡配不孕',
@@ -144,20 +144,19 @@ const reasons = {
   53: '母猪生病',
   54: '并窝',
   55: '其他',
-} as const
+}
 const texts: Record<number, string> = reasons
 export const reasonText = (id: number | null) => texts[id ?? 0] ?? ''
 
-type ReasonId = keyof typeof reasons
-export interface Reason {
-  id: number
+export interface Reason<Id = number> {
+  id: Id
   valData: string
   /** The reason under which the form offers it, or its own name. */
   comment: string
 }
-const under = (heading: ReasonId, ...ids: ReasonId[]): Reason[] =>
-  [heading, ...ids].map(id => ({ id, valData: reasons[id], comment: reasons[heading] }))
-const plain = (...ids: ReasonId[]) => ids.flatMap(id => under(id))
+const under = <Id extends number>(heading: Id, ...ids: Id[]): Reason<Id>[] =>
+  [heading, ...ids].map(id => ({ id, valData: texts[id], comment: texts[heading] }))
+const plain = <Id extends number>(...ids: Id[]): Reason<Id>[] => ids.flatMap(id => under(id))
 
 /** The dictionaries of reasons, by the `keyId` under which forms ask for them. */
 export const ReasonsFor = {
@@ -171,7 +170,7 @@ export const ReasonsFor = {
 } as const
 
 /** The reasons that each form offers, in its order. */
-export const dictionaries: Record<number, { reasonName: string; reason: Reason[] }> = {
+const forms = {
   [ReasonsFor.Culling]: { reasonName: '淘汰原因', reason: plain(1, 2, 3, 4, 5, 6, 7, 8) },
   [ReasonsFor.Death]: { reasonName: '死亡原因', reason: plain(11, 12, 13, 14, 15, 16, 17, 18) },
   [ReasonsFor.Abortion]: { reasonName: '流产原因', reason: plain(21, 22, 23, 24, 25) },
@@ -186,6 +185,8 @@ export const dictionaries: Record<number, { reasonName: string; reason: Reason[]
   },
   [ReasonsFor.NurseryEnd]: { reasonName: '转育肥方式', reason: plain(45, 46, 47) },
 }
+type Offered = (typeof forms)[keyof typeof forms]['reason'][number]['id']
+export const dictionaries: Record<number, { reasonName: string; reason: Reason[] }> = forms
 
 /** How a pregnancy check ends. */
 export const Check = { Pregnant: 1, Aborted: 2, Returned: 3, Empty: 4 } as const
