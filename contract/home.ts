@@ -157,22 +157,19 @@ export const listUnitRmd = get('/api/ep/listUnitRmd', {}, gives<{ data: UnitRmdR
 
 export const userUnread = get('/api/ep/user-unread', {}, gives<{ data: { chatMessage: number } }>())
 
-export interface ReportMonthRow {
-  month: number
-  MonthWithYear: string
-  breed_times?: number
-  breed_succ_times?: number
-  breed_succ_rate?: number
-  break_preg_pig_num?: number
-  health_piglet_num?: number
-  child_num?: number
-  health_piglet_rate?: number
+/** Matings, lost pregnancies and healthy piglets, by the `type` under which they are asked for. */
+export interface ReportFigures {
+  1: { breed_times: number; breed_succ_times: number; breed_succ_rate: number }
+  2: { break_preg_pig_num: number }
+  3: { health_piglet_num: number; child_num: number; health_piglet_rate: number }
 }
+export type ReportMonthRow = { month: number; MonthWithYear: string } & Partial<
+  ReportFigures[1] & ReportFigures[2] & ReportFigures[3]
+>
 export const getReport = get(
   '/api/ep/getReport',
   {
     unitId: Maybe(Id),
-    /** 1 matings, 2 lost pregnancies, 3 healthy piglets. */
     type: Id,
     /** 1 = the six months up to now, 2 = the six before. */
     pageId: Num,

@@ -1,4 +1,4 @@
-import { getReport, type ReportMonthRow } from '@contract/home'
+import { getReport, type ReportFigures } from '@contract/home'
 import { Check, Stage } from '@contract/codes'
 import type { Context } from '../core/context'
 import { prepared } from '../core/database'
@@ -38,8 +38,12 @@ interface Month {
   whole: number
   part: number
 }
-type Figures = Omit<ReportMonthRow, 'month' | 'MonthWithYear'>
-const reports: Record<number, { kind: Kind; query: string; figures: (month: Month) => Figures }> = {
+interface Report<Figures> {
+  kind: Kind
+  query: string
+  figures: (month: Month) => Figures
+}
+const reports: { [Type in keyof ReportFigures]: Report<ReportFigures[Type]> } = {
   1: {
     kind: 'mating',
     query: matings,
@@ -67,7 +71,7 @@ const AT_ONCE = 2000
 async function report(ctx: Context, farm: number, type: number | null, page: number | null) {
   const last = monthNumber(ctx.today()) - (Math.max(Math.trunc(page ?? 1), 1) - 1) * MONTHS
   const first = last - MONTHS + 1
-  const { kind, query, figures } = reports[type ?? 1] ?? reports[1]
+  const { kind, query, figures } = reports[type as keyof ReportFigures] ?? reports[1]
   const events = prepared(
     ctx.db,
     'select id from event where farm = ? and kind = ? and day >= ? and day < ? and void = 0 order by day',

@@ -97,7 +97,8 @@ const entriesIn = (ctx: Context, which: string, values: object) =>
     )
     .all(values)
 
-const names: Partial<Record<Kind, string>> = {
+/** Null where the outcome or the new stage says it, and for what is never undone. */
+const names: Record<Kind, string | null> = {
   mating: '配种',
   farrow: '产仔',
   wean: '断奶',
@@ -106,6 +107,16 @@ const names: Partial<Record<Kind, string>> = {
   sale: '出售',
   noheat: '未发情',
   enter: '登记',
+  check: null,
+  stage: null,
+  nurse: null,
+  cull: null,
+  house: null,
+  buy: null,
+  litterin: null,
+  adjust: null,
+  move: null,
+  finish: null,
 }
 /** As a person knows them: "06-15死亡2头、断奶7头". */
 const wordsFor = (entries: Entry[]) =>

@@ -1,9 +1,7 @@
 /** The reports of a half year, month by month. */
-import type { ReportMonthRow } from '@contract/home'
+import type { ReportFigures, ReportMonthRow } from '@contract/home'
 
-type Figure = Exclude<keyof ReportMonthRow, 'month' | 'MonthWithYear'>
-
-export interface Production {
+export interface Production<Figure = keyof ReportMonthRow> {
   name: string
   title: string
   /** What the bars show, and how they are called. */
@@ -13,7 +11,11 @@ export interface Production {
   /** Of the table below the chart, after the month. */
   columns: [string, Figure][]
 }
-export const productions: Record<7 | 8 | 9, Production> = {
+export const productions: {
+  7: Production<keyof ReportFigures[1]>
+  8: Production<keyof ReportFigures[2]>
+  9: Production<keyof ReportFigures[3]>
+} = {
   7: {
     name: '配种率',
     title: '配种成功率',
