@@ -40,7 +40,7 @@ export class AnsweredError extends Error {}
 /** While it starts, a proxy answers in its place. */
 const NOT_THERE = [502, 503, 504]
 
-/** The browser ends the request with its sender. `changed` says whose records the back-end has changed. */
+/** The browser ends the request with its sender. `changed` says that the back-end has changed records. */
 export async function deliver(
   { method = 'GET', address, headers, body, timeout }: HttpRequest,
   sender: Pick<Window, 'fetch'> = window,

@@ -4,7 +4,6 @@ import { ValueErrorType } from '@sinclair/typebox/errors'
 import { TransformDecodeError, Value } from '@sinclair/typebox/value'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
-import { isEntry } from '@contract/entries'
 import { WrongValue, tooMany, type Read } from '@contract/fields'
 import { allowance } from './allowance'
 import type { Context } from './context'
@@ -39,7 +38,7 @@ export function reader<T extends TSchema>(schema: T) {
   }
 }
 
-/** Tells the phone whose records it has changed, so that pages which show them load again. */
+/** Tells the phone that an entry has changed records, so that pages which show them load again. */
 export const CHANGED = 'changed'
 
 const record = (value: unknown) => (value && typeof value === 'object' ? value : {})
@@ -64,7 +63,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
   function route<A extends Action>(
     action: A,
     run: (input: () => Taken<A>, request: FastifyRequest) => unknown,
-    { isOpen, changes }: { isOpen?: boolean; changes?: 'farm' | 'own' } = {},
+    { isOpen, changes }: { isOpen?: boolean; changes?: boolean } = {},
   ) {
     const read = reader(action.input)
     app.route({
@@ -76,22 +75,38 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const sent = Array.isArray(body) ? body : { ...record(query), ...record(body), ...record(params) }
         const answer = await run(() => read(sent) as Taken<A>, request)
         reply.header('cache-control', 'no-store')
-        if (changes) reply.header(CHANGED, changes)
+        if (changes) reply.header(CHANGED, 'true')
         return { result: 1, msg: '', ...(answer as object) }
       },
     })
   }
 
-  function whoChanges(request: FastifyRequest) {
-    const who = whoAsks(ctx, request)
-    if (!who.farm) refuse('请先填写猪场信息')
-    if (who.role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
-    return who
+  function mustBeWorker({ farm, role }: Who) {
+    if (!farm) refuse('请先填写猪场信息')
+    if (role === 'ORG_PIG_VIEW') refuse('抱歉 观察员无此权限')
   }
+  function mustBeOwner({ role }: Who) {
+    if (role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
+  }
+
+  /** All or nothing. `check` refuses whoever may not. */
+  const write =
+    (booked: 'once' | 'each time', check?: (who: Who) => void) =>
+    <A extends Action>(action: A, handler: WriteHandler<A>) => {
+      const run = (input: () => Taken<A>, request: FastifyRequest) => {
+        const who = whoAsks(ctx, request)
+        check?.(who)
+        const work = () => allowed(who, () => handler(input(), who))
+        return booked === 'once'
+          ? once(ctx, who, request.headers.requestnumber, work)
+          : inOneStep(ctx.db, work)
+      }
+      route(action, run, { changes: true })
+    }
 
   return {
     /** Needs no log-in, and ignores one. */
-    open<A extends Action>(action: A, handler: Handler<A>, changes?: 'own') {
+    open<A extends Action>(action: A, handler: Handler<A>, { changes = false } = {}) {
       route(action, (input, request) => handler(input(), NO_ONE, request), { isOpen: true, changes })
     },
 
@@ -103,23 +118,20 @@ export function actions(app: FastifyInstance, ctx: Context) {
       })
     },
 
-    /** What belongs to the account itself and is open to every role: posts, orders, addresses. */
-    ownWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
-      const run = (input: () => Taken<A>, request: FastifyRequest) => {
-        const who = whoAsks(ctx, request)
-        return once(ctx, who, request.headers.requestnumber, () => allowed(who, () => handler(input(), who)))
-      }
-      route(action, run, { changes: 'own' })
-    },
+    /** Adds to the farm's records: never by an observer, never without a farm. */
+    farmWrite: write('once', mustBeWorker),
+    /**
+     * The same for what sets a value that is there, such as a name or a switch. It is carried out each time: the value
+     * may have been set otherwise since an answer got lost.
+     */
+    farmEdit: write('each time', mustBeWorker),
 
-    /** The same where a repetition does no harm, see `farmEdit`. */
-    ownEdit<A extends Action>(action: A, handler: WriteHandler<A>) {
-      const run = (input: () => Taken<A>, request: FastifyRequest) => {
-        const who = whoAsks(ctx, request)
-        return inOneStep(ctx.db, () => allowed(who, () => handler(input(), who)))
-      }
-      route(action, run, { changes: 'own' })
-    },
+    /** What belongs to the account itself and is open to every role: posts, orders, addresses. */
+    ownWrite: write('once'),
+    ownEdit: write('each time'),
+
+    /** The owner's alone: sub-accounts and their history. */
+    ownerOnly: write('each time', mustBeOwner),
 
     preparedWrite<A extends Action>(action: A, handler: PreparingHandler<A>) {
       const run = async (input: () => Taken<A>, request: FastifyRequest) => {
@@ -129,38 +141,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const step = await handler(input(), who)
         return once(ctx, who, request.headers.requestnumber, () => allowed(who, step))
       }
-      route(action, run, { changes: 'own' })
-    },
-
-    /** Adds to the farm's records: never by an observer, never without a farm. All or nothing, and once. */
-    farmWrite<A extends Action>(action: A, handler: WriteHandler<A>) {
-      const run = (input: () => Taken<A>, request: FastifyRequest) => {
-        const who = whoChanges(request)
-        return once(ctx, who, request.headers.requestnumber, () => allowed(who, () => handler(input(), who)))
-      }
-      route(action, run, { changes: 'farm' })
-    },
-
-    /**
-     * The same for what sets a value that is there, such as a name or a switch. It is carried out each time: the value
-     * may have been set otherwise since an answer got lost.
-     */
-    farmEdit<A extends Action>(action: A, handler: WriteHandler<A>) {
-      const run = (input: () => Taken<A>, request: FastifyRequest) => {
-        const who = whoChanges(request)
-        return inOneStep(ctx.db, () => allowed(who, () => handler(input(), who)))
-      }
-      route(action, run, { changes: 'farm' })
-    },
-
-    /** The owner's alone: sub-accounts and their history. */
-    ownerOnly<A extends Action>(action: A, handler: WriteHandler<A>) {
-      const run = (input: () => Taken<A>, request: FastifyRequest) => {
-        const who = whoAsks(ctx, request)
-        if (who.role !== 'ORG_PG_ADMIN') refuse('只有管理员可以管理子账号')
-        return inOneStep(ctx.db, () => allowed(who, () => handler(input(), who)))
-      }
-      route(action, run, isEntry(action.method, action.path) ? { changes: 'own' } : {})
+      route(action, run, { changes: true })
     },
   }
 }

@@ -53,7 +53,7 @@ export const payments: Service = (on, ctx, app) => {
       if (!isSigned(ctx, proof(orderNumber, amount), signature)) refuse(CANNOT)
       pay(ctx, orderNumber)
     },
-    'own',
+    { changes: true },
   )
 
   // A friend pays on a page that his messenger opens. The link holds the order's number, the page its amount.
