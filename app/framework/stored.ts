@@ -202,7 +202,6 @@ export const keys = {
 
   // Import of a herd: drafts stay until they are sent, whoever uses the phone meanwhile
   draftFarms: phone(), // whose drafts these are, and those of other people
-  unheardImport: phone(), // what an earlier version has sent without an answer
   leftHerd: phone(), // unfinished or refused, while more pigs are typed in
   sowPigData: phone(),
   sowSetUp: phone(), // the breed, while tags are still being given to stages

@@ -3,17 +3,7 @@ import { confirm, toast } from '@phone/page'
 import { inform } from '@/framework/messages'
 import { currentFarm, ExStorage, ifRoom, read, write } from '@/framework/storage'
 import type { OwnKey } from '@/framework/stored'
-import {
-  isBegun,
-  isOf,
-  isPen,
-  kinds,
-  nameOf,
-  upToDate,
-  type DraftKey,
-  type Entry,
-  type GuideSow,
-} from './kinds'
+import { isBegun, isOf, isPen, kinds, upToDate, type DraftKey, type Entry, type GuideSow } from './kinds'
 
 const DRAFTS = ['sowPigData', 'childCareData', 'fattenData'] as const
 type AnyDraft = DraftKey | 'leftHerd'
@@ -73,7 +63,7 @@ export async function mayRemove(entries: Entry[]) {
   return (await confirm('提示', `还没有提交的${gone}将被删除，确定吗？`, ['删除', '取消'])) === 0
 }
 
-const OF_ONE_PERSON = [...OF_ONE_PASS, 'leftHerd', 'sowKindType', 'unheardImport'] as const
+const OF_ONE_PERSON = [...OF_ONE_PASS, 'leftHerd', 'sowKindType'] as const
 /** Several people may use one phone. Each finds his own herd, also when he has joined another farm meanwhile. */
 export function takeOutDrafts() {
   const person = `account ${ExStorage.Get('lastUser')}`
@@ -90,26 +80,6 @@ export function takeOutDrafts() {
     delete others[own]
   }
   write('draftFarms', { owner: person, others })
-  numberEach()
-}
-
-/** All that were sent together once had one number. */
-function numberEach() {
-  const sendings = read<Record<string, { number: string; entries: Entry[] }>>('unheardImport')
-  if (!sendings) return
-  ExStorage.Remove('unheardImport')
-  for (const key of DRAFTS) {
-    const entries = readDraft(key)
-    for (const { number, entries: sent } of Object.values(sendings))
-      for (const [place, before] of sent.entries()) {
-        const entry = entries.find(one => !one.number && nameOf(one) === nameOf(before))
-        if (!entry) continue
-        const isChanged =
-          JSON.stringify({ ...entry, failMsg: undefined }) !== JSON.stringify(upToDate(before))
-        entry.number = `${number}_${place}${isChanged ? '.1' : ''}`
-      }
-    keepDraft(key, entries)
-  }
 }
 
 export const sowComm = {

@@ -388,17 +388,3 @@ it('what was sent without an answer is sent again with what was added or changed
   expect(phone.alert).toHaveBeenLastCalledWith('提示', expect.stringMatching(/^保育2栏已按上次/), '知道了')
   expect(unsent()).toEqual([])
 })
-
-it('entries that an earlier version has sent without an answer keep the number of their list', () => {
-  const number = 'a'.repeat(32)
-  const entries = [upToDate(pen('保育1栏')), upToDate(pen('保育2栏')), upToDate(pen('育肥1栏'))]
-  write('unheardImport', { pens: { number, sowType: '', entries } })
-  write('childCareData', [pen('保育1栏'), pen('保育2栏', '12'), pen('保育3栏')])
-  takeOutDrafts()
-  expect(readDraft('childCareData').map(one => one.number)).toEqual([
-    `${number}_0`,
-    `${number}_1.1`,
-    undefined,
-  ])
-  expect(ExStorage.Get('unheardImport')).toBe('')
-})
