@@ -10,18 +10,6 @@ interface Taken {
   news?: string
 }
 
-/** Under which number an entry was booked before. */
-function bookedAs(ctx: Context, who: Who, sent = ''): (Taken & { repeated: string }) | undefined {
-  const own = firstAnswer<Taken & { repeated: string }>(ctx, who, sent)
-  if (own) return own
-  // Phones once had one number for all that they sent together: "3f..a9_12" is the entry at place 12.
-  const [, all, place] = /^(\w{32})_(\d+)/.exec(sent) ?? []
-  const answer = all && firstAnswer<{ data: Record<string, GuideFailure[]> }>(ctx, who, all)
-  if (!answer) return undefined
-  const isRefused = Object.values(answer.data).some(list => list.some(({ index }) => index === Number(place)))
-  return isRefused ? undefined : { repeated: `${all}_${place}` }
-}
-
 /** The sows or pens of a farm that begins to keep records: each is taken or refused for itself, and booked once. */
 export function takeEach<Entry extends { number?: string } & ({ earTag: string } | { colName: string })>(
   ctx: Context,
@@ -34,7 +22,7 @@ export function takeEach<Entry extends { number?: string } & ({ earTag: string }
   const news: string[] = []
   for (const [index, entry] of entries.entries())
     try {
-      const before = bookedAs(ctx, who, entry.number)
+      const before = firstAnswer<Taken & { repeated: string }>(ctx, who, entry.number)
       const taken = before ?? take(entry)
       if (before) booked.push(before.repeated)
       else keepAnswer(ctx, who, entry.number, taken)

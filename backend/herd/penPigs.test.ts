@@ -440,15 +440,6 @@ it('pigs stand once in the books, however often their entry is sent for want of 
     expect(await send()).toEqual({ ...first, repeated: requestNumber })
   }
   expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
-
-  // With an empty list a phone with an older version asks whether an import without an answer has arrived.
-  const hasArrived = async (action: string, body: object, number: string) =>
-    (await farm.user.post(`/api/pigrecord/${action}`, body, { requestNumber: number.repeat(32) })).result ===
-    1
-  expect(await hasArrived('addPigGuide', { sowType: 3, sowList: [] }, '1')).toBe(true)
-  expect(await hasArrived('addPigGuide', { sowType: 3, sowList: [] }, '7')).toBe(false)
-  expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '2')).toBe(true)
-  expect(await hasArrived('addBatchGuide', { batchPigs: [] }, '7')).toBe(false)
 })
 
 it('each sow and pen of an import is booked once, in whatever lists it comes', async () => {
@@ -472,23 +463,17 @@ it('each sow and pen of an import is booked once, in whatever lists it comes', a
     stateDays: 3,
     birthTimes: 2,
   })
-  // An older version has sent these under one number, and the second was refused.
-  const older = [pen('', '保育2栏'), pen('', '保育3栏', 0)]
-  await send('addBatchGuide', { batchPigs: older }, number(9))
   const lists: [object[], object][] = [
     [[pen(number(1), '保育4栏')], { failobj: [], booked: [] }],
     [
       [pen(`${number(1)}.2`, '保育4栏', 12), pen(number(2), '保育5栏', 0), pen(number(3), '保育6栏')],
       { failobj: [{ index: 1 }], booked: [number(1)] },
     ],
-    [
-      [pen(number(2), '保育5栏'), pen(`${number(9)}_0`, '保育2栏'), pen(`${number(9)}_1.1`, '保育3栏')],
-      { failobj: [], booked: [`${number(9)}_0`] },
-    ],
+    [[pen(number(2), '保育5栏')], { failobj: [], booked: [] }],
   ]
   for (const [batchPigs, data] of lists)
     expect(await send('addBatchGuide', { batchPigs })).toMatchObject(data)
-  expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 50, 0, 0])
+  expect((await farm.houses()).map(({ pigQty }) => pigQty)).toEqual([0, 30, 0, 0])
   const again = { batchPigs: [pen(number(6), '保育4栏')] }
   for (const requestNumber of ['', '7'.repeat(32)])
     expect(await farm.user.post('/api/pigrecord/addBatchGuide', again, { requestNumber })).toMatchObject({
