@@ -18,50 +18,36 @@ const settled = `stage = ${Stage.Lactating} or stage > ${Stage.Empty}`
  * A mated sow is pregnant until a failed check or a correction gives her another stage; farrowing settles it, and so
  * does her leaving the herd. She is mated again only after such a check, so later matings needn't be looked at.
  */
-const matings = `
-  select substr(m.day, 1, 7) month, count(*) whole,
-    sum(coalesce(${nextStage(settled, 'm.sow_id', 'm.id', Stage.Pregnant)}, 1)) part
-  from event m where m.id in (select value from json_each(?)) group by month order by month`
+const staysPregnant = `coalesce(${nextStage(settled, 'e.sow_id', 'e.id', Stage.Pregnant)}, 1)`
 
-const lostPregnancies = `
-  select substr(day, 1, 7) month, count(*) whole, 0 part from event
-  where id in (select value from json_each(?)) and result <> ${Check.Pregnant} group by month order by month`
-
-const births = `
-  select substr(f.day, 1, 7) month, sum(l.normal) part, sum(l.normal + l.weak + l.dead + l.mummy) whole
-  from event f join litter l on l.id = f.litter_id
-  where f.id in (select value from json_each(?)) group by month order by month`
-
-interface Month {
-  /** 2017-03 */
-  month: string
-  whole: number
-  part: number
-}
 interface Report<Figures> {
   kind: Kind
-  query: string
-  figures: (month: Month) => Figures
+  /** SQL for those that count; otherwise all of the kind. */
+  only?: string
+  /** SQL over a month's events `e` and their litters `l`, or the two figures whose rate it is. */
+  figures: { [Name in keyof Figures]: string | [part: keyof Figures, whole: keyof Figures] }
 }
 const reports: { [Type in keyof ReportFigures]: Report<ReportFigures[Type]> } = {
   1: {
     kind: 'mating',
-    query: matings,
-    figures: ({ whole, part }) => ({
-      breed_times: whole,
-      breed_succ_times: part,
-      breed_succ_rate: perCent(part, whole),
-    }),
+    figures: {
+      breed_times: 'count(*)',
+      breed_succ_times: `sum(${staysPregnant})`,
+      breed_succ_rate: ['breed_succ_times', 'breed_times'],
+    },
   },
-  2: { kind: 'check', query: lostPregnancies, figures: ({ whole }) => ({ break_preg_pig_num: whole }) },
+  2: {
+    kind: 'check',
+    only: `e.result <> ${Check.Pregnant}`,
+    figures: { break_preg_pig_num: 'count(*)' },
+  },
   3: {
     kind: 'farrow',
-    query: births,
-    figures: ({ whole, part }) => ({
-      health_piglet_num: part,
-      child_num: whole,
-      health_piglet_rate: perCent(part, whole),
-    }),
+    figures: {
+      health_piglet_num: 'sum(l.normal)',
+      child_num: 'sum(l.normal + l.weak + l.dead + l.mummy)',
+      health_piglet_rate: ['health_piglet_num', 'child_num'],
+    },
   },
 }
 
@@ -71,7 +57,7 @@ const AT_ONCE = 2000
 async function report(ctx: Context, farm: number, type: number | null, page: number | null) {
   const last = monthNumber(ctx.today()) - (Math.max(Math.trunc(page ?? 1), 1) - 1) * MONTHS
   const first = last - MONTHS + 1
-  const { kind, query, figures } = reports[type as keyof ReportFigures] ?? reports[1]
+  const { kind, only = 'true', figures } = reports[type as keyof ReportFigures] ?? reports[1]
   const events = prepared(
     ctx.db,
     'select id from event where farm = ? and kind = ? and day >= ? and day < ? and void = 0 order by day',
@@ -79,23 +65,37 @@ async function report(ctx: Context, farm: number, type: number | null, page: num
     .pluck()
     .all(farm, kind, firstDay(first), firstDay(last + 1)) as number[]
   const starts = Array.from({ length: Math.ceil(events.length / AT_ONCE) }, (_, part) => part * AT_ONCE)
-  const counted = await inParts(
+
+  const columns = Object.entries<string | string[]>(figures)
+  const counts = columns.flatMap(([name, how]) => (typeof how === 'string' ? `${how} ${name}` : []))
+  const query = `
+    select substr(e.day, 1, 4) * 12 + substr(e.day, 6, 2) - 1 month, ${counts}
+    from event e left join litter l on l.id = e.litter_id
+    where e.id in (select value from json_each(?)) and ${only} group by month order by month`
+  const parts = await inParts(
     starts,
-    start => prepared(ctx.db, query).all(JSON.stringify(events.slice(start, start + AT_ONCE))) as Month[],
+    start =>
+      prepared(ctx.db, query).all(JSON.stringify(events.slice(start, start + AT_ONCE))) as Record<
+        string,
+        number
+      >[],
   )
-  const months = new Map<string, Month>()
-  for (const { month, whole, part } of counted.flat()) {
-    const before = months.get(month)
-    months.set(month, { month, whole: whole + (before?.whole ?? 0), part: part + (before?.part ?? 0) })
-  }
+  const counted = parts.flat()
+
   return {
     MinMonth: firstDay(first),
     MaxMonth: firstDay(last),
-    repOfMonth: [...months.values()].map(one => ({
-      month: Number(one.month.slice(5)),
-      MonthWithYear: one.month,
-      ...figures(one),
-    })),
+    repOfMonth: [...new Set(counted.map(({ month }) => month))].map(month => {
+      const ofMonth = counted.filter(row => row.month === month)
+      const sum = (name: string) => ofMonth.reduce((all, row) => all + row[name], 0)
+      const figure = (how: string | string[], name: string) =>
+        typeof how === 'string' ? sum(name) : perCent(sum(how[0]), sum(how[1]))
+      return {
+        month: (month % 12) + 1,
+        MonthWithYear: firstDay(month).slice(0, 7),
+        ...Object.fromEntries(columns.map(([name, how]) => [name, figure(how, name)])),
+      }
+    }),
   }
 }
 
