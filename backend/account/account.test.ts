@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { PigKind } from '@contract/codes'
 import { testBackend } from '../core/testing'
+import { herd } from '../herd'
 import { account } from '.'
 
 /** A back-end and a phone on which nobody is logged in. */
@@ -122,7 +124,7 @@ it('a number that is tried out does not tell for long whether it has an account'
   const [owner, other] = [back.login(), back.login()]
   back.login('ORG_PIG_OPR', other.farm)
   const invite = async () => (await owner.get(`/api/uic/SendCodeNew?mobile=${other.mobile}`)).msg
-  for (let times = 0; times < 100; times++) expect(await invite()).toBe('该手机号已属于其他猪场')
+  for (let times = 0; times < 100; times++) expect(await invite()).toContain('该手机号已属于其他猪场')
   expect(await invite()).toBe('获取验证码次数过多，请明天再试')
 })
 
@@ -203,7 +205,7 @@ it('an invited helper works on the farm until the owner removes him', async () =
   const inviteAgain = (from: { get: typeof owner.get }) => from.get(`/api/uic/SendCodeNew?mobile=${mobile}`)
   expect([(await inviteAgain(owner)).msg, (await inviteAgain(back.login())).msg]).toEqual([
     '该手机号已在您的猪场',
-    '该手机号已属于其他猪场',
+    '该手机号已属于其他猪场，请先由该猪场的管理员删除这个子账号',
   ])
   expect(await post('subAccountDel', { subAccount: owner.mobile }, { token: helper.token })).toMatchObject({
     result: 0,
@@ -231,6 +233,53 @@ it('an invited helper works on the farm until the owner removes him', async () =
   expect(await inviteAgain(owner)).toMatchObject({ result: 1 })
   await owner.post('/api/uic/subAccountRegister.json', { ...invite, inviteCode: texted() })
   expect(await post('UserLogin', { mobile, password })).toMatchObject({ UnitId: owner.farm, msg: '' })
+})
+
+it('who has tried the app alone joins the family as soon as no pig and nobody else is on his own farm', async () => {
+  const back = testBackend([account, herd])
+  const [family, alone, friend] = [back.login(), back.login(), back.login('ORG_PIG_OPR', 0)]
+  const invite = async () => {
+    back.wait(60_000)
+    const { result, msg } = await family.get(`/api/uic/SendCodeNew?mobile=${alone.mobile}`)
+    return result === 1 ? /\d{6}(?=，)/.exec(back.told.at(-1)!)![0] : msg
+  }
+  const pigsFirst = '该手机号已属于其他猪场，请对方先把那里的猪全部记入“离场记录”'
+
+  const sow = { earTag1: 'A1', pigVarieties: 1, cycleId: 4, days: 25, pregnancyNum: 1, childQty: 9 }
+  await alone.post('/api/pigrecord/PigReg', { ...sow, bornAvgWeight: 1.5 })
+  expect(await invite()).toBe(pigsFirst)
+  const pigId = back.ctx.db.prepare('select id from sow').pluck().get()
+  const today = back.ctx.today()
+  await alone.post('/api/ep/addWeaningRec', { pigId, weaningDate: today, count: 9, totalWeight: 60 })
+  const leave = (pigtype: number, count: number) =>
+    alone.post('/api/ep/addSowSaleRec', { pigtype, pigId, count, saleDate: today, amount: 1 })
+  await leave(PigKind.Sow, 1)
+  // Her piglets are still there.
+  expect(await invite()).toBe(pigsFirst)
+  await leave(PigKind.Piglet, 9)
+
+  const member = back.ctx.db.prepare('insert into member values (?, ?, ?)')
+  member.run(friend.account, alone.farm, 'ORG_PIG_OPR')
+  expect(await invite()).toBe('该手机号已属于其他猪场，请对方先删除那里的子账号')
+  await alone.post('/api/uic/subAccountDel', { subAccount: friend.mobile })
+
+  const inviteCode = await invite()
+  expect(back.told.at(-1)).toContain('不再使用自己的猪场“测试猪场”')
+  const join = () =>
+    family.post('/api/uic/subAccountRegister', {
+      subAccount: alone.mobile,
+      inviteCode,
+      roleCode: 'ORG_PIG_OPR',
+    })
+  // He has gone on with his own farm meanwhile.
+  const pen = { type: 3, colName: '保育1栏', count: '20', avgdays: '40', avgWeight: '12' }
+  await alone.post('/api/pigrecord/addBatchGuide', { batchPigs: [pen] })
+  expect(await join()).toEqual({ result: 0, msg: pigsFirst })
+  const batchId = back.ctx.db.prepare('select id from batch').pluck().get()
+  const sale = { batchId, count: 20, saleDate: today, saleWeight: 12, pigtype: PigKind.Nursery, amount: 1 }
+  await alone.post('/api/ep/addSaleRec', sale)
+  expect(await join()).toMatchObject({ result: 1 })
+  expect(await alone.get('/api/pigrecord/ListUnits')).toMatchObject({ result: -1 })
 })
 
 it('the farm form changes only what its person has changed', async () => {

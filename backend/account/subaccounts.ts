@@ -12,7 +12,10 @@ import { ownAddress } from '../core/origins'
 import { pageOf } from '../core/paging'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
-import { closeSessions, memberOf, type Who } from '../core/sessions'
+import { closeSessions, memberOf, NO_ONE, type Who } from '../core/sessions'
+import { batches } from '../model/batches'
+import { litters } from '../model/litters'
+import { herd } from '../model/sows'
 import { accountByMobile, addAccount } from './accounts'
 import { farmOf } from './farm'
 import { guessCounter } from './guesses'
@@ -28,21 +31,23 @@ function helperRole(code: string): RoleCode {
   return code
 }
 
-/** Founded, perhaps by mistake, but without an animal or a helper so far. */
-const isUnused = (ctx: Context, farm: number) =>
-  ctx.db
-    .prepare<{ farm: number }, number>(
-      `select not exists (select 1 from sow where farm = @farm) and not exists (select 1 from batch where farm = @farm)
-         and (select count(*) from member where farm_id = @farm) = 1`,
-    )
-    .pluck()
-    .get({ farm }) === 1
+/** Whoever tries the app alone founds a farm. He can leave it for another one once nobody and no animal is there. */
+function whatHolds(ctx: Context, farm: number, role: RoleCode) {
+  if (role !== 'ORG_PG_ADMIN') return '请先由该猪场的管理员删除这个子账号'
+  const people = ctx.db.prepare<[number], number>('select count(*) from member where farm_id = ?').pluck()
+  if (people.get(farm)! > 1) return '请对方先删除那里的子账号'
+  const animals = [herd(ctx, farm), litters(ctx, farm, { live: true }), batches(ctx, farm)]
+  return animals.some(({ length }) => length) && '请对方先把那里的猪全部记入“离场记录”'
+}
 
+/** The farm of his own that the invited person would give up, if any. */
 function mustBeFree(ctx: Context, mobile: string, ownFarm: number) {
   const account = accountByMobile(ctx, mobile)
-  const farm = account && memberOf(ctx, account.id).farm
-  if (farm && (farm === ownFarm || !isUnused(ctx, farm)))
-    refuse(farm === ownFarm ? '该手机号已在您的猪场' : '该手机号已属于其他猪场')
+  const { farm, role } = account ? memberOf(ctx, account.id) : NO_ONE
+  if (!farm) return
+  if (farm === ownFarm) refuse('该手机号已在您的猪场')
+  const held = whatHolds(ctx, farm, role)
+  return held ? refuse(`该手机号已属于其他猪场，${held}`) : farmOf(ctx, farm)
 }
 
 const senderOf = (who: Who) => `account ${who.account}`
@@ -67,8 +72,11 @@ export const subAccounts: Service = (on, ctx) => {
     // The answer tells whether a number is in use here.
     if (invited.of(sender) >= MOST_INVITED) refuse('获取验证码次数过多，请明天再试')
     invited.count(sender)
-    mustBeFree(ctx, mobile, who.farm)
-    send(mobile, 'invite', sender, who.farm)
+    const own = mustBeFree(ctx, mobile, who.farm)
+    // Whoever passes the code on agrees.
+    const joins = `告诉对方后您将加入猪场“${farmOf(ctx, who.farm)!.name}”`
+    const leaves = own ? `，不再使用自己的猪场“${own.name}”` : ''
+    send(mobile, 'invite', sender, who.farm, `。${joins}${leaves}`)
   })
 
   on.preparedWrite(subAccountRegister, async ({ subAccount, inviteCode, roleCode }, who) => {

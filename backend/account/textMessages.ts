@@ -81,7 +81,7 @@ export function codes(ctx: Context) {
      * Until it has served, a number's code stays the same: whoever asks in another's name only has it sent to him once
      * more.
      */
-    send(mobile: string, kind: CodeKind, sender: string, farm = 0) {
+    send(mobile: string, kind: CodeKind, sender: string, farm = 0, note = '') {
       checkMobile(mobile)
       const latest = latestCode(ctx, mobile, kind, farm)
       if (latest && latest.sent_at > ctx.now() - PAUSE_MS) refuse('验证码已发送，请一分钟后再试')
@@ -97,7 +97,7 @@ export function codes(ctx: Context) {
           : String(randomInt(10 ** digits)).padStart(digits, '0')
       const text =
         kind === 'invite' ? `您的猪场邀请码是 ${code}，24小时内有效` : `您的验证码是 ${code}，10分钟内有效`
-      sendText(ctx, mobile, text, kind, code, sender, farm)
+      sendText(ctx, mobile, text + note, kind, code, sender, farm)
     },
 
     /** The message that holds a code, which is to be used then. */
