@@ -258,6 +258,8 @@ it('ends nursery pen by pen, each with its own weight, past one that somebody el
   runHere('houseColFiniBat.newendBatWeight', '')
   await press('确认')
   await seen(() => expect(text('.card')).toEqual(['保1-2已处理1/3栏']))
+  // The list shows those that are left, for whoever goes back in the middle.
+  expect(read('todoPiglsObj')).toMatchObject([{ batchId: 2 }, { batchId: 3 }])
   expect(JSON.parse(String(sent[0].confirmPropResult))).toEqual({
     finishType: '46',
     transferColId: '77',

@@ -5,7 +5,7 @@ import { ExStorage, write } from '@/framework/storage'
 import type { StoredKey } from '@/framework/stored'
 
 /** Under `key` stands what is left, for the list that the entries came from; it is gone with the last one. */
-export function useQueue<Entry>(entries: Entry[], key?: StoredKey) {
+export function useQueue<Entry>(entries: Entry[], key: StoredKey) {
   const left = shallowRef(entries)
   const handled = ref(0)
   return {
@@ -22,8 +22,8 @@ export function useQueue<Entry>(entries: Entry[], key?: StoredKey) {
       beginEntry()
       handled.value++
       left.value = left.value.filter(entry => !done(entry))
-      if (key && left.value.length) write(key, left.value)
-      else if (key) ExStorage.Remove(key)
+      if (left.value.length) write(key, left.value)
+      else ExStorage.Remove(key)
       return left.value.length > 0
     },
   }
