@@ -166,6 +166,21 @@ it('corrects a weight without bringing back pigs that died since the pen was ope
   )
 })
 
+it('a count that was refused stays beside what a colleague has changed, and is sent again', async () => {
+  let now = pigs(4, 120)
+  const refusal = { result: 0, msg: '该栏现有33头，请核对后再保存' }
+  const sent = farm(({ action }) => (action === 'detailColumn' ? { data: now } : refusal))
+  openEntry({ _type: 2, _batchId: 31, _curQty: 34, _avgAge: 60, _avgWeight: 8.5 })
+  await seen(() => expect(sent).toHaveLength(1))
+  await type({ 当前数量: '32' })
+  now = pigs(4, 120, { curQty: 33, avgWeight: 9 })
+  await press('保存')
+  await seen(() => expect(text('.unit')).toEqual(['(现33头)', '(天)', '(公斤)']))
+  expect(['当前数量', '当前均重'].map(line => field(line).value)).toEqual(['32', '9'])
+  await press('保存')
+  await seen(() => expect(sent.at(-2)).toMatchObject({ qty: '32', shown: { qty: '33', avgWeight: '9' } }))
+})
+
 it.each([
   { were: 20, are: undefined, figures: ['', '', ''], shownBatch: 0 },
   { were: undefined, are: 30, figures: ['30', '60', '8.5'], shownBatch: 31 },

@@ -197,7 +197,7 @@ it('a count sets the figures of a pen, opens an empty one and clears it at 0', a
   await count(nine, 9, 52, 16)
   const seven = await farm.pen('保育1')
   expect(seven).toMatchObject({ curQty: 7, avgWeight: 16 })
-  expect((await count(nine, 0, 52, 15)).msg).toBe('保育1舍1栏 该栏现有7头，请重新填写')
+  expect((await count(nine, 0, 52, 15)).msg).toBe('保育1舍1栏 该栏现有7头，请核对后再保存')
   expect((await count(seven, 0, '', '')).data).toEqual({ isClear: 1 })
   expect(await farm.pen('保育1')).toMatchObject({ isNewBatch: true })
 

@@ -120,12 +120,12 @@ function settle(ctx: Context, who: Who, id: number, day: string): BatchChange {
 type PenEntry = Omit<Taken<typeof asked.addBatchByType>, 'toLocType'>
 type Bought = Pick<PenEntry, 'qty' | 'avgAge' | 'avgWeight' | 'date'>
 
-const FILL_IN_AGAIN = '请重新填写'
+const CHECK_AGAIN = '请核对后再保存'
 
 /** Pigs bought in, or the pen's figures set to what was counted. */
 export function addBatchByType(ctx: Context, who: Who, input: PenEntry): BatchChange {
   const counts = input.type === 2
-  const advice = counts ? FILL_IN_AGAIN : '请核对后再保存'
+  const advice = counts ? '请重新填写' : CHECK_AGAIN
   const pen = penAsShown(ctx, who, input.columnId, input.shownBatch, advice)
   return named(penName(pen.house_name, pen.name), () =>
     counts ? countPen(ctx, who, pen, input) : buyIn(ctx, who, pen, input),
@@ -170,7 +170,7 @@ function figures(ctx: Context, { cur, born_on, weight }: BatchNow) {
 function countPen(ctx: Context, who: Who, pen: Pen, input: PenEntry): BatchChange {
   const day = ctx.today()
   const there = batchIn(ctx, who.farm, pen)
-  const form = there ? corrected(input, ...figures(ctx, there), FILL_IN_AGAIN) : input
+  const form = there ? corrected(input, ...figures(ctx, there), CHECK_AGAIN) : input
   const qty = whole(form.qty, 0, MOST)
   if (!qty) {
     if (!there) refuse('空栏的数量不能为0')
