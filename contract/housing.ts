@@ -1,5 +1,5 @@
 import { get, gives, post } from './action'
-import type { Booked, GuideFailure } from './herd'
+import type { Booked, GuideFailure, Present } from './herd'
 import { Corrected, CorrectedOrNew, Id, Ids, List, Maybe, Name, Num, Rec, Text } from './fields'
 
 /** Houses, their pens, and the batches of nursery and fattening pigs in them. */
@@ -128,7 +128,7 @@ export const addBatchByType = post(
 export const addBatchByInfant = post(
   '/api/ep/addBatchByInfant',
   { columnId: Id, shownBatch: ShownBatch, infants: List(Rec({ infantId: Id, trfQty: Num })), date: Text },
-  gives<BatchChange>(),
+  gives<BatchChange & Present>(),
 )
 export const editColumns = post(
   '/api/ep/editColumns',

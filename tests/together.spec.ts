@@ -49,11 +49,10 @@ async function penHouse(system: System, locType: 4 | 5, roomId: string, colsQty:
   await send('pigrecord/addLocColumns', { locType, roomId, colsQty })
   const { locData } = await send('pigrecord/listLocColumns', { pageIndex: 1, pageSize: 100, locType })
   const { colData } = await send('pigrecord/listColumns', { locId: locData.at(-1).locId })
-  const fill = (pen: number, qty: number, avgAge: number) => {
-    const columnId = colData.noBatchList[pen - 1].colId
-    return send('ep/addBatchByType', { type: 1, columnId, qty, avgAge, avgWeight: 20, date: today() })
-  }
-  return { send, idOf, fill }
+  const penOf = (pen: number) => colData.noBatchList[pen - 1].colId
+  const fill = (pen: number, qty: number, avgAge: number) =>
+    send('ep/addBatchByType', { type: 1, columnId: penOf(pen), qty, avgAge, avgWeight: 20, date: today() })
+  return { send, idOf, penOf, fill }
 }
 async function openHouse(phone: Phone, name: string) {
   await phone.signIn('13800000001')
@@ -129,6 +128,47 @@ test('pigs are not moved to others that came into their new pen meanwhile', asyn
   await into.getByRole('button', { name: '确定' }).click()
   await phone.leave('QX_houseCol_colmanage')
   await expect(house.getByRole('tab', { name: '已使用5栏' })).toBeVisible()
+})
+
+test('litters that a colleague has put into a pen are left out, and the others go on', async ({
+  phone,
+  system,
+}) => {
+  const { send, idOf, penOf } = await penHouse(system, 4, '保育窝舍', 2)
+  const weaned = { weaningDate: today(), count: 10, totalWeight: 70, deathQty: 0, saleQty: 0 }
+  const tags = ['TL1', 'TL2', 'TL3']
+  for (const tag of tags) {
+    await system.addSow(tag, 4, 25, 10)
+    await send('ep/addWeaningRec', { pigId: await idOf(tag), ...weaned })
+  }
+  await phone.signIn('13800000001')
+  await phone.on('QX_index_main/QX_index_content').getByRole('button', { name: '转保育' }).click()
+  const picker = phone.on('QX_houseCol_forDispatchInfants/QX_houseCol_forDispatchInfants_content')
+  for (const tag of tags) await picker.getByRole('checkbox', { name: tag }).click()
+  await picker.getByRole('button', { name: '确定' }).click()
+
+  const form = phone.on('QX_houseCol_createBatch/QX_houseCol_createBatch_content')
+  const chooser = phone.on('QX_houseCol_columnlist/QX_houseCol_columnlist_content')
+  await form.getByText('舍栏选择').click()
+  await chooser.getByText('保育窝舍').click()
+  await chooser.getByRole('radio').last().click()
+  const { token } = await system.login('13800000002')
+  const all = '/api/ep/getSubfieldList.json?pageIndex=1&pageSize=100&todoDate=&locationId='
+  const { result } = (await system.request(all, token)).data
+  const some = (earTag: string, trfQty: number) => ({
+    infantId: result.find((litter: { earTag: string }) => litter.earTag === earTag).infantId,
+    trfQty,
+  })
+  const infants = [some('TL1', 10), some('TL2', 4)]
+  await send('ep/addBatchByInfant', { columnId: penOf(1), infants, date: today() })
+  await form.getByRole('button', { name: '确定' }).click()
+  await expect(phone.page.getByText('TL1、TL2的仔猪已有变动')).toBeVisible()
+  await phone.press('知道了')
+  await expect(form.getByText(/^分栏头数/)).toHaveText(['分栏头数:6头', '分栏头数:10头'])
+
+  await phone.leave('QX_houseCol_createBatch')
+  await expect(picker.getByRole('checkbox', { checked: true })).toHaveCount(2)
+  await expect(picker.getByRole('checkbox', { name: 'TL1' })).toHaveCount(0)
 })
 
 test('pigs that come into a pen while its sale is written are not sold with the others', async ({

@@ -309,8 +309,8 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [farm.move('保育1', '育肥1', 5, { avgWeight: 25, date: yesterday }), tooEarly],
     [farm.user.post('/api/ep/addUnitDeathPig', dead), tooEarly],
     [farm.user.post('/api/ep/addSaleRec', sale), tooEarly],
-    [house(litter, 11, '保育1'), '转入头数大于当前头数，A1现有10头，请重新选择'],
-    [house(litter, 6, '保育1', '2026-06-01', 2), '转入头数大于当前头数，A1现有10头，请重新选择'],
+    [house(litter, 11, '保育1'), 'A1的仔猪已有变动'],
+    [house(litter, 6, '保育1', '2026-06-01', 2), 'A1的仔猪已有变动'],
     [house(litter, 5, '保育1', '2026-05-31'), '转入日期不能早于断奶日期'],
     [house(litter, 5, '保育2'), '目标栏的猪只阶段不同'],
     [house(litter, 5, '育成1'), '请选择保育舍或育肥舍的栏'],
@@ -320,7 +320,7 @@ it('refuses what the pens and their pigs do not allow', async () => {
     [stranger.post('/api/pigrecord/removeColumns', { colId: farm.pens['育成1'] }), '没有找到该栏'],
   ]
   for (const [answer, msg] of refusals)
-    expect(await answer).toEqual({ result: 0, msg: expect.stringContaining(msg) })
+    expect(await answer).toMatchObject({ result: 0, msg: expect.stringContaining(msg) })
   expect((await farm.houses()).map(one => one.pigQty)).toEqual([11, 25, 10, 0])
 })
 

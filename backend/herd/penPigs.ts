@@ -27,6 +27,7 @@ import {
   named,
   penName,
   reason,
+  refuseChanged,
   whole,
   type Pen,
 } from './checks'
@@ -199,17 +200,22 @@ export function addBatchByInfant(
   if ((batchIn(ctx, who.farm, pen)?.stage ?? stage) !== stage) refuse('目标栏的猪只阶段不同')
   if (!input.infants.length) refuse('请选择仔猪')
   const day = checkDay(ctx, input.date)
-  const taken = new Map<number, number>()
-  const coming = input.infants.map(({ infantId, trfQty }) => {
-    const litter = litters(ctx, who.farm, { id: infantId })[0] ?? refuse('请选择仔猪')
-    if (!litter.weaned_on) refuse(`${litter.tag}的仔猪尚未断奶，请重新选择`)
-    const qty = whole(trfQty, 1, MOST)
-    const inAll = (taken.get(litter.id) ?? 0) + qty
-    if (inAll > litter.live) refuse(`转入头数大于当前头数，${litter.tag}现有${litter.live}头，请重新选择`)
-    taken.set(litter.id, inAll)
-    if (day < litter.weaned_on) refuse('转入日期不能早于断奶日期')
+  const wanted = new Map<number, number>()
+  for (const { infantId, trfQty } of input.infants) {
+    const id = infantId ?? 0
+    wanted.set(id, (wanted.get(id) ?? 0) + whole(trfQty, 1, MOST))
+  }
+  const found = litters(ctx, who.farm, { ids: [...wanted.keys()] })
+  const waiting = new Map(found.filter(litter => litter.weaned_on).map(litter => [litter.id, litter]))
+  const changed = [...wanted.keys()]
+    .map(id => ({ id, heads: waiting.get(id)?.live ?? 0 }))
+    .filter(({ id, heads }) => heads < wanted.get(id)!)
+  if (changed.length) refuseChanged(ctx, who.farm, PigKind.Piglet, changed, '请选择仔猪')
+  const coming = [...wanted].map(([id, qty]) => {
+    const litter = waiting.get(id)!
+    if (day < litter.weaned_on!) refuse('转入日期不能早于断奶日期')
     const weight = litter.wean_qty ? litter.wean_weight / litter.wean_qty : 0
-    return { litter: litter.id, qty, weight, born: dayNumber(litter.born_on) }
+    return { litter: id, qty, weight, born: dayNumber(litter.born_on) }
   })
   // All at once: the pen's figures are added up from its whole past.
   const qty = coming.reduce((sum, pigs) => sum + pigs.qty, 0)
@@ -219,7 +225,7 @@ export function addBatchByInfant(
   const batch = receive(ctx, who, pen, day, pigs)
   for (const { litter, qty, weight } of coming)
     addEvent(ctx, who, { kind: 'litterin', day, litter_id: litter, to_id: batch.id, qty, weight })
-  if (batch.isNew) copyLitterShots(ctx, [...taken.keys()], batch.id)
+  if (batch.isNew) copyLitterShots(ctx, [...wanted.keys()], batch.id)
   return { data: { isClear: 0 } }
 }
 

@@ -71,7 +71,7 @@ it('what two people enter at once counts once, and the second reads why', async 
         const [{ id, live }] = litters(ctx, farm, { suckling: false, live: true })
         return { columnId: freePen(), infants: [{ infantId: id, trfQty: live }], date }
       },
-      '转入头数大于当前头数',
+      '的仔猪已有变动',
     ],
     [
       'ep/addWeaningRec',
