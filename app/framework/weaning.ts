@@ -49,7 +49,10 @@ export const noneWeaned = (count = ''): Weaned => ({
 /** The text of what is missing; empty when every piglet is accounted for. */
 export function weanedProblem({ count, sold, dead, reason }: Weaned, litter: Litter) {
   const { problem, left } = checkWeaned(count, litter)
-  return problem || (left ? leavingProblem(sold, dead, reason.name) : '')
+  if (problem || !left) return problem
+  // Others may have entered some of them meanwhile.
+  const fits = Number(sold) + Number(dead) === left
+  return leavingProblem(sold, dead, reason.name) || (fits ? '' : `出售和死亡头数应共${left}头`)
 }
 /** The piglets that were not weaned, as the requests name them. */
 export function leftOver({ count, sold, dead, reason }: Weaned, litter: Litter) {

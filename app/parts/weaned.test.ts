@@ -37,6 +37,8 @@ it('accounts for each piglet that was not weaned', async () => {
   expect(said()).toBe('出售数量不能大于3头')
   expect([field('出售数').value, field('死亡数').value]).toEqual(['3', '0'])
 
+  expect(weanedProblem(weaned.value, 11)).toBe('出售和死亡头数应共4头')
+
   await type({ 断奶头数: '10' })
   expect(leftOver(weaned.value, 10)).toEqual({ saleQty: 0, deathQty: 0, deathReasonId: 0 })
 })

@@ -201,7 +201,7 @@ export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addW
     refuse(
       litter.nurse && !litter.live
         ? '她带的仔猪请先用寄养添加'
-        : `该窝现有${litter.live}头，请重新填写断奶头数`,
+        : `该窝现有${litter.live}头，请重新填写${died + sold ? '断奶、出售和死亡头数' : '断奶头数'}`,
     )
   const cause = died ? reason(input.deathReasonId, ReasonsFor.Death) : null
 
