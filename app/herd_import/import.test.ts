@@ -266,6 +266,16 @@ it('a corrected litter has no more live piglets than were born', async () => {
   expect(read<GuideSow[]>('sowPigData')![0]).toMatchObject({ stateDays: '', childData: { livingCount: '9' } })
 })
 
+it('a sow may get the tag that was given to no stage', async () => {
+  const refused = { stateDays: '9', birthTimes: '1', childData: litter, failMsg: '耳标号已存在' }
+  write('sowPigData', [sow('A1', 4, refused), sow('A2', '')])
+  open(sow_feedingdetails)
+  await press('编辑')
+  await type({ 耳标: 'A2' })
+  await press('保存')
+  expect(said()).toBeUndefined()
+})
+
 /** A farm that books each number once, as the back-end does. */
 function farm({ taken = [] as string[], tell = (refused: object[]): unknown => refused } = {}) {
   const numbers = new Map<string, string>()
