@@ -21,23 +21,19 @@ const textOf = ({ address, body }: HttpRequest) =>
 
 const refused = (msg: string): Answer => ({ result: 0, msg })
 
-const PATIENCE_MS = 3000
 export async function enter(from: Frame, request: HttpRequest): Promise<string> {
   const entry = await entryOf(from, request)
   if ('result' in entry) return JSON.stringify(entry)
-  // It may hang while others get through.
-  const waiting = setInterval(() => from.gone && void sendLeft(), PATIENCE_MS)
   try {
     return JSON.stringify(await book(from, entry))
   } catch (error) {
     outdateAll(from)
     if (from.gone && !entry.sentFor) tellLost(entry)
     throw error
-  } finally {
-    clearInterval(waiting)
   }
 }
 
+const PATIENCE_MS = 3000
 /** What nobody wants any more once he has gone on. */
 const ONCE = /\/(UserLogout|save-\w+-like|pay\w*|notification)\b/
 

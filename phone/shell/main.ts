@@ -5,6 +5,7 @@ import { listenToPages, pressBack } from './calls'
 import { refillSpares, setScreen } from './frames'
 import { listenForBack } from './history'
 import Layers from './Layers.vue'
+import { sendLeft } from './left'
 import { messages } from './messages'
 import { front, openWindow, START, wakeUp } from './windows'
 
@@ -34,6 +35,9 @@ createApp({
 
 openWindow(null, START, document.documentElement.dataset.start!)
 refillSpares(300)
+
+// An answer may hang while other requests get through, or there is no network.
+setInterval(sendLeft, 3000)
 
 // Once the first screen has had the network to itself.
 setTimeout(fetchAhead, 3000)
