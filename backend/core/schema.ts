@@ -204,6 +204,15 @@ ALTER TABLE litter ADD COLUMN born_id INTEGER REFERENCES event;
 CREATE INDEX litter_born ON litter (born_id) WHERE born_id IS NOT NULL;
 `
 
+/** Piglets bring their birth along, and what they were given with it: others may come to the litter that they left. */
+const pigletBirths = `
+ALTER TABLE event ADD COLUMN born_id INTEGER REFERENCES event;
+UPDATE shot_obj SET basis = coalesce((
+  SELECT iif(b.day <= shot.day AND b.void = 0, b.id, farrow_id)
+    FROM litter JOIN shot ON shot.id = shot_id LEFT JOIN event b ON b.id = litter.born_id WHERE litter.id = obj_id), 0)
+  WHERE shot_id IN (SELECT id FROM shot WHERE kind = 2);
+`
+
 export const steps = [
   accounts + herd + health + services + shops,
   'CREATE INDEX sms_sent ON sms (sent_at);',
@@ -213,4 +222,5 @@ export const steps = [
   'DROP INDEX sow_tag; CREATE INDEX sow_tag ON sow (farm, tag COLLATE NOCASE);',
   storeOrders + longLists,
   nurses,
+  pigletBirths,
 ]

@@ -213,7 +213,8 @@ export const monthLists: Service = (on, ctx) => {
     const { rows, count } = ofMonth<{ id: number }>(ctx, who.farm, 'farrow', page, 'e.litter_id id')
     const born = new Map(litters(ctx, who.farm, { ids: rows.map(row => row.id) }).map(one => [one.id, one]))
     return answer(
-      rows.map(({ id }) => born.get(id)!),
+      // As it was born, whatever piglets are in it by now.
+      rows.map(({ id }) => ({ ...born.get(id)!, born_on: born.get(id)!.farrowed_on })),
       count,
     )
   })

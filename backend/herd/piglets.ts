@@ -7,6 +7,7 @@ import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
+import { bringPiglets, endShots } from '../immune/shots'
 import {
   NEWER_RECORD,
   NOT_PREGNANT,
@@ -101,7 +102,7 @@ function checkBirths(input: Litter, transferWaitFlag: number | null): Births {
 export function addFarrowing(ctx: Context, who: Who, input: BirthForm) {
   const sow = mustSow(ctx, who.farm, input.pigId)
   const [litter] = litters(ctx, who.farm, { sow: sow.id, suckling: true })
-  if (litter) refuse(litter.nurse ? OTHERS_PIGLETS : `该母猪已有${litter.born_on}的产仔记录`)
+  if (litter) refuse(litter.nurse ? OTHERS_PIGLETS : `该母猪已有${litter.farrowed_on}的产仔记录`)
   // She may have come into the register, or into this stage, without a record of her litter.
   const isLate = sow.stage === Stage.Lactating
   if (sow.stage !== Stage.Pregnant && !isLate) refuse(NOT_PREGNANT)
@@ -121,7 +122,7 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
     input,
     {
       birthTypeId: litter.difficult,
-      bornDate: litter.born_on,
+      bornDate: litter.farrowed_on,
       normalNumber: litter.normal,
       weakNumber: litter.weak,
       deathNumber: litter.dead,
@@ -130,7 +131,7 @@ function changeBirths(ctx: Context, who: Who, input: Taken<typeof asked.changePi
     },
     {
       birthTypeId: `产仔状态已改为${litter.difficult ? '难产' : '顺产'}`,
-      bornDate: `产仔日期已改为${litter.born_on}`,
+      bornDate: `产仔日期已改为${litter.farrowed_on}`,
       normalNumber: piglets,
       weakNumber: piglets,
       deathNumber: `死胎已改为${litter.dead}头`,
@@ -174,12 +175,13 @@ export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.ad
   if (qty > giver.live) refuse(`寄出头数大于当前存活数，${giver.tag}现有${giver.live}头`)
   const [day] = sows.map(sow => checkDay(ctx, input.boardDate, sow.since))
   const text = input.reason
-  addEvent(ctx, who, { kind: 'foster', day, litter_id: giver.id, to_id: taker.id, qty, text })
+  const { born_id } = giver
+  addEvent(ctx, who, { kind: 'foster', day, litter_id: giver.id, to_id: taker.id, qty, text, born_id })
   ctx.db.prepare('update litter set wait = 0 where id = ?').run(giver.id)
-  if (taker.nurse && !taker.live)
-    ctx.db
-      .prepare('update litter set born_id = ? where id = ?')
-      .run(giver.born_id ?? giver.farrow_id, taker.id)
+  if (taker.live) return
+  // What piglets are goes with them: their age, and what they were given.
+  endShots(ctx, taker.id, born_id)
+  bringPiglets(ctx, giver.id, taker.id, born_id)
 }
 
 export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addWeaningRec>, 'unitId'>) {

@@ -9,6 +9,7 @@ import { addDays } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
+import { bringPiglets } from '../immune/shots'
 import {
   checkDay,
   checkHouse,
@@ -27,7 +28,7 @@ import { takeEach } from './firstPigs'
 import { houses } from './houses'
 import { describe, forgetPast, mistakenBy, moveStage, pastSince, undo, whatStays } from '../model/corrections'
 import { addEvent } from '../model/events'
-import type { Births } from '../model/litters'
+import { litters, type Births } from '../model/litters'
 import { herd, mustSow, sowNow, type SowNow } from '../model/sows'
 import { addLitter, inAll, noPiglets } from './piglets'
 
@@ -232,14 +233,20 @@ function putRight(ctx: Context, who: Who, sow: SowNow, stage: number, day: strin
 function takeBack(ctx: Context, who: Who, sow: SowNow, mistake: number, stage: number, day: string) {
   const { staying, entries } = pastSince(ctx, sow, mistake)
   if (staying && stage !== Stage.Lactating && hasPiglets(ctx, sow))
-    refuse('有仔猪已在别处，不能取消产仔，其余的请先寄养或断奶')
+    refuse(`仔猪已有变动，不能取消${describe(ctx, mistake)}，剩下的请先寄养或断奶`)
+  // Piglets that go back bring along what they got meanwhile, the latest first.
+  for (const { litter_id, to_id, born_id } of entries.toReversed())
+    if (born_id && !litters(ctx, sow.farm, { id: litter_id })[0].live)
+      bringPiglets(ctx, to_id!, litter_id!, born_id)
   const words = entries.length ? [`已取消${undo(ctx, entries)}`] : []
   if (staying) words.push(`${describe(ctx, mistake)}仍保留，因为仔猪已在别处`)
-  const now = sowNow(ctx, sow.farm, sow.id)?.stage ?? 0
+  const now = sowNow(ctx, sow.farm, sow.id)
+  if (now && isSameChoice(now.stage, stage)) {
+    if (words.length && now.since !== day) words[0] += `，现为${stageName(now.stage)}（${now.since}起）`
+    return words
+  }
   // Her house may have come from an event that counts no more.
-  return isSameChoice(now, stage)
-    ? words
-    : [...words, ...beginStage(ctx, who, { ...sow, stage: now }, stage, day)]
+  return [...words, ...beginStage(ctx, who, { ...sow, stage: now?.stage ?? 0 }, stage, day)]
 }
 
 function beginStage(ctx: Context, who: Who, sow: SowNow, stage: number, day: string) {
@@ -247,7 +254,7 @@ function beginStage(ctx: Context, who: Who, sow: SowNow, stage: number, day: str
   // Without a litter of her own a weaned sow can only nurse others'; any other may have one that isn't on record yet.
   if (stage === Stage.Lactating && sow.stage === Stage.Weaned) {
     addLitter(ctx, who, sow, noPiglets, { kind: 'nurse', ...began })
-    return ['现在带的仔猪请用寄养添加']
+    return ['现在带的仔猪请用寄养添加。原母猪已断奶的，请先将其调整为哺乳，日期选断奶前一天，寄养后再断奶0头']
   }
   addEvent(ctx, who, { kind: 'stage', sow_id: sow.id, ...began })
   return []

@@ -107,7 +107,7 @@ function detail(ctx: Context, farm: number, id: number | null): PigDetail {
   const sow = sowNow(ctx, farm, id) ?? refuse('没有找到该母猪')
   const births = litters(ctx, farm, { sow: sow.id })
     .filter(litter => litter.farrow_id > sow.fresh_from && !litter.nurse)
-    .sort((a, b) => (a.born_on < b.born_on ? 1 : a.born_on > b.born_on ? -1 : b.id - a.id))
+    .sort((a, b) => (a.farrowed_on < b.farrowed_on ? 1 : a.farrowed_on > b.farrowed_on ? -1 : b.id - a.id))
     .map(litter => litter.normal + litter.weak)
   const [currentBirths, lastBirths] = births
   const mean = births.reduce((sum, born) => sum + born, 0) / births.length

@@ -305,7 +305,7 @@ it.each<
   [
     'the same, by who picks a day for want of a better',
     nursing,
-    [weans(10), says(Stage.lactating, '2026-06-10')],
+    [weans(10), says(Stage.lactating, '2026-06-10', '断奶10头，现为哺乳（2026-05-24起）')],
     '哺乳 22 10',
     'farrow',
   ],
@@ -440,7 +440,7 @@ it.each<
       farrows('2026-06-12', 9),
       fosters(1),
       (farm, _, other) => weans(10)(farm, other, 0),
-      says(Stage.pregnant, '2026-02-20', '有仔猪已在别处，不能取消产仔，其余的请先寄养或断奶'),
+      says(Stage.pregnant, '2026-02-20', '仔猪已有变动，不能取消06-12产仔9头，剩下的请先寄养或断奶'),
     ],
     '哺乳 3 8',
     'mating farrow',
@@ -567,23 +567,28 @@ it('a weaning can be corrected as long as its day lies between the birth and the
   ])
 })
 
-it("a nurse sow's litter is as old as the piglets that she is given, and is weaned by that", async () => {
+it('a litter is as old as the piglets that its sow is given when she has none, and is weaned by that', async () => {
   const farm = sowFarm()
   const nurse = await farm.sow('N1', ...nursing)
   const mother = await farm.sow('N2', Stage.lactating, 3, { childQty: 9 })
   await weans(10)(farm, nurse, mother)
   await farm.setStage(nurse, Stage.lactating, TODAY)
   await fosters(8, true)(farm, nurse, mother)
-  const seen = async () => {
-    const [{ days, currentNumber, expectWeaningDate }] = await farm.litters({
-      pigId: nurse,
-      infanMilstoneId: 110,
-    })
-    return [days, currentNumber, expectWeaningDate, (await farm.card(nurse))!.nextEvent!.startDate]
+  const seen = async (pigId = nurse) => {
+    const [{ days, currentNumber, expectWeaningDate }] = await farm.litters({ pigId, infanMilstoneId: 110 })
+    return [days, currentNumber, expectWeaningDate, (await farm.card(pigId))!.nextEvent!.startDate]
   }
   expect(await seen()).toEqual([3, 8, '2026-07-03', '2026-07-03'])
   await farm.setStage(mother, Stage.lactating, '2026-06-10')
   expect(await seen()).toEqual([5, 8, '2026-07-01', '2026-07-01'])
+
+  // Her own litter has gone, and newborns take its place.
+  await fosters(1)(farm, mother, nurse)
+  const other = await farm.sow('N3', Stage.lactating, 0, { childQty: 14 })
+  await fosters(6)(farm, other, mother)
+  expect(await seen(mother)).toEqual([0, 6, '2026-07-06', '2026-07-06'])
+  const born = (await farm.litters()).map(({ earTag1, days }) => `${earTag1} ${days}`)
+  expect(born.sort()).toEqual(['N1 22', 'N2 5', 'N3 0'])
 })
 
 it('what a colleague has entered since a profile was opened stays when something else of it is edited', async () => {

@@ -1,9 +1,15 @@
 import { Stage } from '@contract/codes'
+import type { DueLitter } from '@contract/immune'
 import { describe, expect, it } from 'vitest'
 import { immune } from '.'
+import { steps } from '../core/schema'
 import { testBackend } from '../core/testing'
 import { addPen, houses } from '../herd/houses'
 import { addBatchByInfant } from '../herd/penPigs'
+import { foster } from '../herd/piglets'
+import { register } from '../herd/register'
+import { litters } from '../model/litters'
+import { sowNow } from '../model/sows'
 import { animals } from './testing'
 import { copyShots } from './shots'
 import { immuneTodoCounts } from './todos'
@@ -14,7 +20,7 @@ const LITTERS = 2
 const NURSERY = 3
 
 async function farm() {
-  const back = testBackend([immune], TODAY)
+  const back = testBackend([immune, register], TODAY)
   const user = back.login()
   const ask = async (action: string, body?: object) => {
     const address = `/api/immune/${action}`
@@ -123,6 +129,67 @@ describe('litters', () => {
       notExcept: { immuneChirdObj: [{ days: 13, earTag: 'A1', objQty: 10 }] },
     })
   })
+})
+
+it('piglets that come to an empty litter are as old as they were, and what they got is not due again', async () => {
+  const { ctx, user, ask, sow, litter, planByAge, todos, confirm, setDay } = await farm()
+  const who = { ...user, role: 'ORG_PG_ADMIN' } as const
+  const fosters = (fromPigId: number, toPigId: number, boardQty: number) =>
+    foster(ctx, who, { fromPigId, toPigId, boardQty, boardDate: ctx.today(), reason: '' })
+  const says = async (pigId: number, milestoneId: number, milestoneDate: string) => {
+    const { stage, since } = sowNow(ctx, user.farm, pigId)!
+    const shown = [{ pigId, milestoneId: stage, since }]
+    const change = { pigId, milestoneId, milestoneDate, shown }
+    return (await user.post('/api/pigrecord/changePigMilestone', change)).data
+  }
+  const [older, newborn] = [litter('A1', '2026-06-05', 12), litter('A2', TODAY, 17)]
+  const [nurse, right] = ['N1', 'N2'].map(tag => sow(tag, Stage.Weaned, '2026-06-10'))
+  const { id: immuneId } = await planByAge(LITTERS, '3')
+  const due = async () => {
+    if (!(await todos()).length) return []
+    const { objs } = await ask('v2/getImmuneObjList', { immuneId, immuneType: 1, days: '0' })
+    return objs.map(({ earTag1, currentNumber, days }: DueLitter) => `${earTag1} ${currentNumber} ${days}`)
+  }
+
+  const [todo] = await todos()
+  await confirm(todo, { objIds: [older.id], objCount: 12 })
+  await says(nurse, Stage.Lactating, TODAY)
+  fosters(older.sow, nurse, 12)
+  fosters(newborn.sow, older.sow, 7)
+  expect(await due()).toEqual([])
+  setDay('2026-06-18')
+  expect(await due()).toEqual(['A1 7 3', 'A2 10 3'])
+  const [{ recId }] = await ask('v1/getImmuneRecList/2')
+  expect((await ask(`v1/getImmuneRecDetail/${recId}`)).notExcept.immuneChirdObj).toMatchObject([
+    { earTag: 'A1', objQty: 12, days: 10 },
+  ])
+
+  // The wrong nurse: her litter can't go back to a mother who has others by now, but to the right one.
+  expect(await says(nurse, Stage.Weaned, '2026-06-10')).toMatchObject([{ msg: /先寄养或断奶/ }])
+  await says(right, Stage.Lactating, TODAY)
+  fosters(nurse, right, 12)
+  expect(await due()).toEqual(['A1 7 3', 'A2 10 3'])
+  expect(litters(ctx, user.farm, { sow: right })[0]).toMatchObject({ live: 12, born_on: '2026-06-05' })
+
+  // Another one was the wrong nurse, too. Her litter got its vaccine there, and goes back with it.
+  const third = sow('N3', Stage.Weaned, '2026-06-10')
+  await says(third, Stage.Lactating, '2026-06-18')
+  fosters(newborn.sow, third, 10)
+  const { id } = litters(ctx, user.farm, { sow: third })[0]
+  await confirm((await todos())[0], { objIds: [id], objCount: 10 })
+  await says(third, Stage.Weaned, '2026-06-10')
+  expect(litters(ctx, user.farm, { id: newborn.id })[0].live).toBe(10)
+  expect(await due()).toEqual(['A1 7 3'])
+})
+
+it('what a litter got before the update is not due again', async () => {
+  const { ctx, litter, planByAge, todos, confirm } = await farm()
+  const { id } = litter('A1', '2026-06-05', 12)
+  await planByAge(LITTERS, '3')
+  await confirm((await todos())[0], { objIds: [id], objCount: 12 })
+  const update = steps.find(step => step.includes('UPDATE shot_obj'))!
+  ctx.db.exec(`update shot_obj set basis = 0; ${update.slice(update.indexOf('UPDATE'))}`)
+  expect(await todos()).toEqual([])
 })
 
 describe('sows', () => {

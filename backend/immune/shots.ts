@@ -188,11 +188,11 @@ export function addUnplanned(ctx: Context, who: Who, sent: Unplanned) {
     const named = new Set(sent.objIds)
     const animals =
       kind === PigKind.Sow
-        ? herd(ctx, who.farm).map(({ id, born_on }) => ({ id, born_on, live: 1 }))
+        ? herd(ctx, who.farm).map(({ id, born_on }) => ({ id, born_on, born_id: 0, live: 1 }))
         : litters(ctx, who.farm, { live: true })
     objects = animals
       .filter(({ id }) => named.has(id))
-      .map(({ id, born_on, live }) => ({ id, born_on, heads: live, basis: 0, given: true }))
+      .map(({ id, born_on, born_id, live }) => ({ id, born_on, heads: live, basis: born_id, given: true }))
     if (!named.size) refuse('请完善免疫对象')
     const there = new Set(objects.map(({ id }) => id))
     const gone = [...named].filter(id => !there.has(id)).map(id => ({ id, heads: 0 }))
@@ -231,6 +231,25 @@ export function copyShots(ctx: Context, fromBatch: number, toBatch: number) {
     .run({ fromBatch, toBatch })
 }
 
+const ofPiglets = `plan_id in (select p.id from plan_item p join litter l on l.farm = p.farm
+  where l.id = @to and p.kind = ${PigKind.Piglet})`
+/** Piglets that come to an empty litter bring along their birth, and what they were given. */
+export function bringPiglets(ctx: Context, from: number, to: number, born: number) {
+  ctx.db.prepare('update litter set born_id = @born where id = @to').run({ to, born })
+  ctx.db
+    .prepare(
+      `insert or ignore into shot_obj (shot_id, plan_id, obj_id, basis, given, qty)
+         select shot_id, plan_id, @to, basis, given, 0 from shot_obj
+           where obj_id = @from and basis = @born and ${ofPiglets}`,
+    )
+    .run({ from, to, born })
+}
+/** What some of a birth were given closes no to-do for others of it that come to their litter once they have left. */
+export const endShots = (ctx: Context, to: number, born: number) =>
+  ctx.db
+    .prepare(`update shot_obj set plan_id = null where obj_id = @to and basis = @born and ${ofPiglets}`)
+    .run({ to, born })
+
 /** Litters that open a pen together bring along what each of them was given while it waited. */
 export function copyLitterShots(ctx: Context, litterIds: number[], toBatch: number) {
   ctx.db
@@ -251,8 +270,8 @@ export const immuneRecords = (ctx: Context, farm: number, kind: number | null) =
     ctx.db
       .prepare(
         `select id recId, plan_id immuneId, vaccine vaccineName, day immuneDate, given objCount, spared otherCount,
-           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 1), 0) objs,
-           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 0), 0) otherObjs,
+           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 1 and qty > 0), 0) objs,
+           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 0 and qty > 0), 0) otherObjs,
            dose from shot where farm = ? and kind = ? and gave_up = 0 order by day desc, id desc`,
       )
       .all(farm, kind) as Omit<ImmuneRecord, 'totalDose'>[]
@@ -290,8 +309,8 @@ function immunisedLitters(ctx: Context, farm: number, shot: number | null, given
     .prepare(
       `select l.id, max(julianday(shot.day) - julianday(f.day), 0) days, tag earTag, o.qty objQty
          from shot_obj o join shot on shot.id = shot_id join litter l on l.id = obj_id
-         join sow s on s.id = l.sow_id join event f on f.id = coalesce(born_id, farrow_id)
-         where shot_id = ? and o.given = ? order by o.id`,
+         join sow s on s.id = l.sow_id join event f on f.id = o.basis
+         where shot_id = ? and o.given = ? and o.qty > 0 order by o.id`,
     )
     .all(shot, given) as (Omit<ImmunisedLitter, 'room'> & { id: number })[]
   const known = litters(ctx, farm, { ids: rows.map(({ id }) => id) })

@@ -17,7 +17,7 @@ export const WAITING_LITTER = -1
 interface DueObject {
   id: number
   day: string
-  /** What makes this time different from the next: the year, the pregnancy, the farrowing; 0 = once in a life. */
+  /** What makes this time different from the next: the year, pregnancy, farrowing or birth; 0 = once in a life. */
   basis: number
   heads: number
 }
@@ -142,16 +142,18 @@ function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last:
 /** In groups of one kind of animal. */
 function due(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[][] {
   if (item.kind === PigKind.Sow) return [sowsDue(ctx, farm, item, first, last)]
-  const littersDue = (suckling: boolean, basis: number) => {
+  const littersDue = (suckling: boolean) => {
     const some = litters(ctx, farm, { suckling, live: true })
-    const read = (litter: LitterNow, day: string) => ({ id: litter.id, basis, day, heads: litter.live })
+    const read = ({ id, born_id, live }: LitterNow, day: string) => {
+      return { id, basis: suckling ? born_id : WAITING_LITTER, day, heads: live }
+    }
     return counted(item, first, last, some, litter => litter.born_on, read)
   }
-  if (item.kind === PigKind.Piglet) return [littersDue(true, 0)]
+  if (item.kind === PigKind.Piglet) return [littersDue(true)]
   const stage = item.kind === PigKind.Nursery ? BatchStage.Nursery : BatchStage.Fattening
   const read = (batch: BatchNow, day: string) => ({ id: batch.id, basis: 0, day, heads: batch.cur })
   const inPens = counted(item, first, last, batches(ctx, farm, { stage }), batch => batch.born_on, read)
-  return item.kind === PigKind.Nursery ? [inPens, littersDue(false, WAITING_LITTER)] : [inPens]
+  return item.kind === PigKind.Nursery ? [inPens, littersDue(false)] : [inPens]
 }
 
 /** Leaves out what was done, spared or given up. */

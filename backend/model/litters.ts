@@ -27,9 +27,12 @@ export interface LitterNow extends Births {
   tag: string
   code: string
   farrow_id: number
-  /** All are other sows': she was weaned and nurses again. `farrow_id` tells since when, `born_id` where they were born. */
+  /** All are other sows': she was weaned and nurses again. */
   nurse: boolean
-  born_id: number | null
+  /** The day of `farrow_id`: when it was born, or since when she nurses. */
+  farrowed_on: string
+  /** The farrowing of the piglets in it, which is another sow's if they came when it was empty, and its day. */
+  born_id: number
   born_on: string
   /** Heads fostered in and out, dead, sold and moved into pens; `live` are left. */
   in: number
@@ -51,7 +54,8 @@ export interface LitterNow extends Births {
 const weanedBy = nextStage('id', 'l.sow_id', 'l.farrow_id', Stage.Lactating)
 
 const query = `
-  select l.*, s.tag, f.kind = 'nurse' nurse, coalesce(b.day, f.day) born_on, left_on.day weaned_on, left_on.day is null suckling,
+  select l.*, s.tag, f.kind = 'nurse' nurse, f.day farrowed_on,
+    coalesce(b.id, f.id) born_id, coalesce(b.day, f.day) born_on, left_on.day weaned_on, left_on.day is null suckling,
     coalesce(w.qty, 0) wean_qty, coalesce(w.weight, 0) wean_weight,
     coalesce((select sum(qty) from event where to_id = l.id and kind = 'foster' and void = 0), 0) "in",
     coalesce(sum(e.qty) filter (where e.kind = 'foster'), 0) "out",

@@ -23,7 +23,7 @@ export interface SowNow {
   /** The day her stage began, and the event that says so. */
   since: string
   basis: number
-  /** The day on which the piglets were born that a nurse sow was given. */
+  /** The day on which the piglets were born that she was given when she had none. */
   nurses_from: string | null
   /** The number of the event that her next duty rests on; a to-do is confirmed by it. */
   todo: number
@@ -46,8 +46,9 @@ const query = `
     s.returns0 + (select count(*) from event c where c.sow_id = s.id and c.id > s.fresh_from
         and c.kind = 'check' and c.void = 0 and c.result = ${Check.Returned}) returns,
     last.stage, last.day since, last.id basis,
-    iif(last.kind = 'nurse', (select b.day from litter l
-      join event b on b.id = l.born_id and b.void = 0 where l.id = last.litter_id), null) nurses_from,
+    iif(last.stage = ${Stage.Lactating}, (select b.day from litter l
+      join event b on b.id = l.born_id and b.void = 0
+      where l.sow_id = s.id and l.farrow_id >= last.id order by l.id desc limit 1), null) nurses_from,
     max(last.id, coalesce(wait.id, 0)) todo, iif(wait.id > last.id, wait.day, null) no_heat_on,
     (select max(c.day) from event c where c.sow_id = s.id and c.kind = 'check' and c.void = 0) checked_on,
     house.id house_id, coalesce(house.name, '') house_name, house.type house_type,
