@@ -27,9 +27,16 @@ export interface Opener {
   sourceObj: ''
   /** The function that lets it load again. */
   reFreshFunc: string
-  /** Her stage as the list showed it and since when, and the name of her house. */
+  /** Her stage as the list showed it and since when, her age where it is known, and the name of her house. */
   data: {
-    postData: { pigId: number; earTag1: string; milestoneId: number; since: string; buildingMsg: string }[]
+    postData: {
+      pigId: number
+      earTag1: string
+      milestoneId: number
+      since: string
+      bornDay?: number | null
+      buildingMsg: string
+    }[]
   }
 }
 export const opener = () => read('communitDatatWnd')

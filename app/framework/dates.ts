@@ -38,6 +38,8 @@ export function PUB_DateDiff(first: string, second: string, signed = false) {
 /** Now on the back-end's clock, whose distance was measured at the start. */
 export const serverNow = () => new Date(Date.now() + (parseInt(ExStorage.Get('timeCache')) || 0))
 export const today = () => formatDate(serverNow())
+/** The birthday of an animal of so many days; empty where its age isn't known. */
+export const bornOn = (days?: number | string | null) => (days ? minusDate(today(), days) : '')
 
 /** Saturday of this week, which began on Sunday. */
 export const getWeekEndDate = (now = new Date()) => dateAddDays(now, 6 - now.getDay())

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { minusDate, today } from '@/framework/dates'
 import { read, write } from '@/framework/storage'
 import { open, phone, press, runHere, said, signInAs } from '@/testPage'
 import QX_Pigmileage from './pages/QX_Pigmileage.vue'
@@ -54,12 +55,12 @@ it('of twelve sows the two that were refused stay, each with the reason, for the
   open(QX_Pigmileage)
   await choose(3)
   answers = [[2], [], [5]]
-  told = ['A1 已取消2026-12-20断奶10头', '', 'A6 2026-12-01已改为2026-12-02']
+  told = ['A1 2026-12-01已改为2026-12-02', '', 'A6 已取消2026-12-20断奶10头']
   await save()
   await vi.waitFor(() => expect(listed()).toEqual(['A2 该母猪带仔', 'A5 该母猪带仔']))
   expect(parts()).toEqual(['1,2', '3,4', '5,6', '7,8', '9,10', '11,12'])
   expect(read<{ data: unknown }>('errList')!.data).toEqual([refused(2), refused(5)])
-  expect(phone.alert.mock.lastCall?.[1]).toBe('A1 已取消2026-12-20断奶10头\nA6 2026-12-01已改为2026-12-02')
+  expect(phone.alert.mock.lastCall?.[1]).toBe('A6 已取消2026-12-20断奶10头\nA1 2026-12-01已改为2026-12-02')
   expect(phone.closeWindow).not.toHaveBeenCalled()
   await save()
   expect(parts().at(-1)).toBe('2,5')
@@ -124,4 +125,20 @@ it('asks before a sow loses her past, and takes nothing from an observer', async
   await press('保存')
   expect(said()).toBe('抱歉 观察员无此权限')
   expect(sent).toEqual([])
+})
+
+it('knows when a gilt was born that was mated by mistake, and asks anew for the day of any other stage', async () => {
+  write('SelectPigList', [
+    { pigId: 7, earTag1: 'A7', pigObj: { milestoneId: 3, since: today(), bornDay: 240 } },
+  ])
+  open(QX_Pigmileage)
+  const pick = (id: number) => runHere('selectMileStone', { type: 'milestone', content: '阶段', id })
+  await pick(1)
+  await pick(6)
+  await press('保存')
+  expect(said()).toBe('请选择时间')
+  await pick(1)
+  phone.confirm.mockResolvedValueOnce(0)
+  await save()
+  expect(sent).toMatchObject([{ milestoneId: '1', milestoneDate: minusDate(today(), 240) }])
 })

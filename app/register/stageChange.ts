@@ -11,6 +11,8 @@ export interface Listed {
   /** Her stage as the list showed it, and since when. */
   milestoneId: number
   since: string
+  /** Her age in days, where it is known. */
+  bornDay?: number | string | null
 }
 interface Asked {
   sows: Listed[]
@@ -51,10 +53,11 @@ function fromGestation(): Asked {
 
 /** Ticked sows go before those of a to-do: the herd list keeps its overdue ones as to-dos as well. */
 export function askedFor(): Asked {
-  const ticked = chosenSows().map(({ pigObj: { milestoneId, since = '' }, ...sow }) => ({
+  const ticked = chosenSows().map(({ pigObj: { milestoneId, since = '', bornDay }, ...sow }) => ({
     ...sow,
     milestoneId,
     since,
+    bornDay,
   }))
   if (ticked.length) return fromHerd(ticked)
   const toDo = (read<TodoPigRow[]>('todoPiglsObj') ?? []).map(sow => ({

@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TodoPigRow } from '@contract/home'
-import { dateAddDays, today } from '@/framework/dates'
+import { bornOn, dateAddDays, today } from '@/framework/dates'
 import { read, write } from '@/framework/storage'
 import { open, phone, press, runHere, said, type } from '@/testPage'
 import QX_TaskConfirm_Content from './QX_TaskConfirm_Content.vue'
@@ -211,6 +211,8 @@ it.each([
 it('confirms an overdue sow once, however often her new stage is refused', async () => {
   openFor(sow(1, { endDays: -3 }), sow(2))
   await choose('是否调整生产阶段')
+  await runHere('selectMileStone', JSON.stringify({ type: 'milestone', content: '引种后备', id: 1 }))
+  expect([...document.querySelectorAll('textarea')].map(field => field.value)).toContain(bornOn(400))
   await runHere('selectMileStone', JSON.stringify({ type: 'milestone', content: '哺乳', id: 4 }))
   await commit()
   expect([said(), sent]).toEqual(['请选择新阶段时间', []])
