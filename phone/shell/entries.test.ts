@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Frame } from './frames'
+import { sendLeft } from './left'
 import { messages } from './messages'
 import { Records } from './records'
 import { send } from './requests'
@@ -272,7 +273,10 @@ it.each([
   form.gone = true
   await ask(form, address, answer, { answer })
   const heard = () => [...messages.passing, ...messages.dialogs.map(({ text }) => text)]
-  await vi.waitFor(() => expect(heard()).toEqual(told ? [told] : []))
+  await vi.waitFor(async () => {
+    await sendLeft()
+    expect(heard()).toEqual(told ? [told] : [])
+  })
 })
 
 it('what became of an entry is told to nobody else; it is sent once its person has logged in again', async () => {

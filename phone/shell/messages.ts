@@ -41,10 +41,11 @@ export function showToast(text: string, ms: number, position: number) {
   messages.toast = { text, place: places[position] ?? 'middle' }
   timer = window.setTimeout(() => (messages.toast = null), Math.max(ms || 2000, text.length * SIGN_MS))
 }
-export const PASSING_MS = 4000
+const PASSING_MS = 4000
 export function tellInPassing(text: string) {
-  messages.passing.push(text)
-  setTimeout(() => messages.passing.shift(), PASSING_MS)
+  const { passing } = messages
+  passing.push(text)
+  setTimeout(() => passing.shift(), PASSING_MS)
 }
 /** What was said before a question or a pop-up would only lie over it. */
 export const endToast = () => void (messages.toast = null)
