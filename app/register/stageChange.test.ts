@@ -74,6 +74,7 @@ it('goes on where the network broke off, but begins anew with another day', asyn
   await choose(3)
   answers = [[], [], 'lost', 'lost']
   await save()
+  expect(phone.alert.mock.lastCall?.[1]).toBe('已调整4头，还有8头没有调整，请再点“保存”')
   await save()
   expect(parts()).toEqual(['1,2', '3,4'])
   await choose(3, '2026-12-02')
