@@ -65,6 +65,41 @@ test('a session lasts until the log-out, which leaves nothing of the account', a
   await expect(phone.on('QX_login/content').getByText('注册新用户')).toBeVisible()
 })
 
+test('what was not saved before the log-out is sent once its person is back, and never by another one', async ({
+  phone,
+}) => {
+  let isCut = true
+  const sent: string[] = []
+  await phone.page.route('**/openTopicAndChart*', route => {
+    if (isCut) return route.abort()
+    const { token } = route.request().headers()
+    if (token) sent.push(token)
+    return route.continue()
+  })
+  await phone.enter()
+  await phone.logIn('13800000001')
+  await phone.on('QX_index_main').getByRole('button', { name: '消息' }).click()
+  await phone.on('dialogue/content').getByText('丰栏客服信息').click()
+  const talk = phone.on('dialogueDetails/content')
+  await talk.getByPlaceholder('说点什么...').fill('母猪不吃料')
+  await talk.getByRole('button', { name: '发送' }).click()
+  await expect(phone.toast('发送失败')).toBeVisible()
+
+  const change = async (mobile: string) => {
+    await phone.openWindow('QX_userset')
+    await phone.on('QX_userset').getByText('注销').click()
+    const question = await phone.page.locator('.dialog p').innerText()
+    await phone.press('确定')
+    isCut = false
+    await phone.logIn(mobile)
+    await expect(home(phone)).toBeVisible()
+    return question
+  }
+  expect(await change('13800000002')).toMatch('还有1条没有保存')
+  expect(await change('13800000001')).toBe('您确认注销吗?')
+  await expect.poll(() => sent).toEqual([(await stored(phone)).mytoken])
+})
+
 test('whoever logs in after an expired session finds nothing of the last account', async ({ phone }) => {
   const windows = () =>
     phone.page

@@ -71,7 +71,8 @@ export const keys = {
   lastUrlInfo: handOver<LastRequest>(),
   weaning: handOver(), // the question for a new log-in is open
   alertAlready: handOver(), // the same in the import of a herd
-  unheardEntries: phone(), // the phone's own, see phone/shell/entries.ts
+  // The phone's own, see phone/shell/unheard.ts
+  unheardEntries: phone<{ texts: string[]; sentFor: number; fate?: string }[]>(),
   requestpageFrom: handOver(),
 
   // Who is logged in
