@@ -294,5 +294,6 @@ export const register: Service = (on, ctx) => {
   on.farmEdit(asked.adjustEarTag, ofSow(ctx, changeTags))
   // Not a mere setting: a second time it would find her with the litter that the first gave back.
   on.farmWrite(asked.changePigMilestone, (input, who) => adjustStage(ctx, who, input))
-  on.farmEdit(asked.changeLocation, (input, who) => moveSows(ctx, who, input))
+  // Sent again by a phone that had no answer, it would take her back from where somebody has moved her since.
+  on.farmWrite(asked.changeLocation, (input, who) => moveSows(ctx, who, input))
 }

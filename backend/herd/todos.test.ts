@@ -216,6 +216,27 @@ it('reports half a year of matings, lost pregnancies and births by month', async
   expect((await report(2)).repOfMonth).toMatchObject([{ month: 2, break_preg_pig_num: 5002 }])
 })
 
+it('a sow stays where she was moved to last, though an earlier move is sent again for want of an answer', async () => {
+  const farm = await newFarm()
+  const [gilts, mating, pregnant] = farm.ctx.db.prepare('select id from house').pluck().all() as number[]
+  const sow = await farm.sow('A1', 3, 20)
+  const move = (locationId: number, number: string) =>
+    farm.user.post(
+      '/api/pigrecord/changeLocation',
+      { locationId, pigs: [{ id: sow }] },
+      { requestNumber: number.repeat(32) },
+    )
+  for (const [house, number] of [
+    [gilts, 'a'],
+    [mating, 'b'],
+    [gilts, 'a'],
+  ] as const)
+    expect(await move(house, number)).toMatchObject({ result: 1 })
+  const inHouse = async (LocationId: number) =>
+    (await farm.user.post('/api/pigrecord/ListPig_v2', { pageIndex: 0, pageSize: 9, LocationId })).data.length
+  expect([await inHouse(gilts), await inHouse(mating), await inHouse(pregnant)]).toEqual([0, 1, 0])
+})
+
 it('a preset house is for sows who still stand where the list showed them', async () => {
   const farm = await newFarm()
   const rows = farm.ctx.db.prepare('select id from house order by type').pluck().all() as number[]
