@@ -61,7 +61,7 @@ it('the phone can tell entries from lists by their addresses', () => {
   const unlisted = (kind: string) => entries[kind].filter(request => !isRecord(request))
   expect([...entries.farmEdit, ...entries.ownEdit].filter(request => isRecord(request))).toEqual([])
   const one =
-    /changePigMilestone|changeLocation|delete|remove|close|-like|receiver\/update|refund|receive|payment|notification/
+    /changePigMilestone|changeLocation|delete|remove|close|-like|receiver\/update|refund|receive|generate|OrderSave|payment|notification/
   expect([...unlisted('farmWrite'), ...unlisted('ownWrite')].filter(request => !one.test(request))).toEqual(
     [],
   )

@@ -11,7 +11,7 @@ export function isEntry(method: 'GET' | 'POST', address: string) {
 
 /** What is told on a form, once. */
 const RECORDS =
-  /\/(add|ask|openTopic|save-\w+-co|receiver\/save|comments\/save|generate|OrderSave|\w+Reg\b|editColumns\b|eventProcess|finishBatch|immuneTodoConfirm|subAccountRegister)/
+  /\/(add|ask|openTopic|save-\w+-co|receiver\/save|comments\/save|\w+Reg\b|editColumns\b|eventProcess|finishBatch|immuneTodoConfirm|subAccountRegister)/
 /** All other entries set or end a thing, as does what corrects the figures that its form has shown. */
 export const isRecord = (address: string, body?: unknown) =>
   RECORDS.test(address) && !(body as { shown?: unknown } | undefined)?.shown

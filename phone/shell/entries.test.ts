@@ -66,6 +66,7 @@ let person = 0
 beforeEach(() => {
   // Nobody else's entries matter to him.
   localStorage.setItem('lastUser', `${++person}`)
+  localStorage.setItem('mytoken', 'A')
   open.clear()
   isCut = false
   ;[booked, known, arrive, messages.dialogs, messages.passing] = [[], new Map(), [], [], []]
@@ -156,6 +157,36 @@ it('who leaves a form without an answer has meant it: it is sent as soon as ther
   expect((await enter(openForm(), { pigId: 1, dead: 3 })).told).toBe('')
   vi.useRealTimers()
   expect(booked).toEqual(['1 3', '1 3'])
+})
+
+it('what was set last holds, though an earlier answer got lost', async () => {
+  const list = openForm()
+  await enter(list, { pigId: 1, dead: 1 }, 'lost', 0, '/receiver/update')
+  await enter(list, { pigId: 2, dead: 2 }, 'good', 0, '/receiver/update')
+  await leave(list)
+  expect(booked).toEqual(['1 1', '2 2'])
+})
+
+it('an order that was given up is placed only once its person orders again', async () => {
+  for (const fate of ['lost', 'unheard'] as const) {
+    booked = []
+    const form = openForm()
+    await enter(form, { pigId: fate, dead: 1 }, fate, 0, '/order/generate')
+    await leave(form)
+    expect(booked.length).toBe(fate === 'lost' ? 0 : 1)
+    expect(await enter(openForm(), { pigId: fate, dead: 1 }, 'good', 0, '/order/generate')).toEqual({
+      isAccepted: true,
+      told: '',
+    })
+    expect(booked.length).toBe(1)
+  }
+})
+
+it('a message can not be corrected once it was sent: the next one follows it', async () => {
+  const talk = openForm()
+  await enter(talk, { pigId: 1, dead: 1 }, 'unheard', 0, '/openTopicAndChart')
+  expect((await enter(talk, { pigId: 1, dead: 2 }, 'good', 0, '/openTopicAndChart')).told).toBe('')
+  expect(booked).toEqual(['1 1', '1 2'])
 })
 
 /** Always the same numbers, so that a fault shows again. */

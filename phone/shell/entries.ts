@@ -35,7 +35,9 @@ export async function enter(from: Frame, request: HttpRequest): Promise<string> 
 
 const PATIENCE_MS = 3000
 /** What nobody wants any more once he has gone on. */
-const ONCE = /\/(UserLogout|save-\w+-like|pay\w*|notification)\b/
+const ONCE = /\/(UserLogout|save-\w+-like|order|OrderSave|editCart|pay\w*|notification)\b/
+/** What was said can't be corrected any more. */
+const SAID = /\/(openTopic|detail\/ask|save-\w+-comment|comments)/
 
 /** To which entry a request belongs, or the answer when it isn't sent. */
 async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answer> {
@@ -49,12 +51,14 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
   if (headers!.requestNumber || /Pwd/.test(path)) return { ...next, place: '', sentFor: 0 }
 
   if (!isRecord(path, body)) {
-    // What sets or ends a thing needs no form: it is the same until it is set otherwise, or has come to pass.
-    const place = `${account()} ${path}`
+    // What sets or ends a thing needs no form: it is the same until it is set otherwise. What undoes it takes its place.
+    const place = `${account()} ${path.replace('unblock', 'block')}`
     const begun = madeAt(place)
-    if (begun?.texts.includes(text) && begun.fate !== 'saved') return begun
+    // Of an order that was placed after all nobody has heard; a thing may have been set otherwise since.
+    const isOver = !begun || Date.now() - begun.at > THING_MS || (begun.fate === 'saved' && begun.sentFor)
+    if (!isOver && begun.texts.includes(text)) return begun
     if (begun && !isSameSubject(begun.request.body, body)) release(begun)
-    return { ...next, place, sentFor: ONCE.test(path) ? 0 : THING_MS }
+    return ONCE.test(path) ? { ...next, place, sentFor: 0 } : inTurn({ ...next, place, sentFor: THING_MS })
   }
 
   const place = `${page} ${form ?? path}`
@@ -70,12 +74,7 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
   }
 
   const equal = allEqual(text).filter(({ fate }) => fate !== 'refused')
-  if (!equal.length) {
-    keep(entry)
-    // What came first is booked first, unless it hangs.
-    await Promise.race([sendLeft(), new Promise(goOn => setTimeout(goOn, PATIENCE_MS))])
-    return entry
-  }
+  if (!equal.length) return inTurn(entry)
   equal.forEach(release)
   await sendLeft()
   if (equal.some(one => !one.fate && isKept(one))) return refused('没有网络，还没有提交，请再试一次')
@@ -88,6 +87,13 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
     if (answer === 0) return Object.assign(known, { place, page, request })
   }
   equal.forEach(forget)
+  return entry
+}
+
+/** What came first is booked first, unless it hangs. */
+async function inTurn(entry: Entry) {
+  keep(entry)
+  await Promise.race([sendLeft(), new Promise(goOn => setTimeout(goOn, PATIENCE_MS))])
   return entry
 }
 
@@ -121,9 +127,10 @@ async function book(from: Frame, entry: Entry): Promise<Answer> {
     entry.fate = 'refused'
     return answer
   }
+  const isSaid = SAID.test(entry.request.address)
   if (bookedOf(entry, answer) === entry.latest) {
     forget(entry)
-    if (entry.texts.length > 1 && !fate)
+    if (entry.texts.length > 1 && !fate && !isSaid)
       showNotice(await named(entry), '之前提交的没有保存，这次的已保存。两条都要的话，请把前一条再提交一次')
     return answer
   }
@@ -131,7 +138,7 @@ async function book(from: Frame, entry: Entry): Promise<Answer> {
   outdateAll(from)
   const time = timeOf(entry.at)
   const question = `${time}提交的已保存。这次是另外一条，还是要修改那一条？`
-  if ((await ask(entry.title, question, '修改那一条', '另外一条')) === 1) {
+  if (isSaid || (await ask(entry.title, question, '修改那一条', '另外一条')) === 1) {
     forget(entry)
     const texts = [entry.texts[entry.latest]]
     return book(from, { ...entry, number: newNumber(), at: Date.now(), texts, latest: 0 })

@@ -16,6 +16,8 @@ const isLeft = (entry: Entry) =>
   !entry.fate &&
   entry.sentFor > 0 &&
   isOwn(entry) &&
+  // Until its person has logged in again, nobody hears of it.
+  Boolean(localStorage.getItem('mytoken')) &&
   !allFrames().some(({ records }) => records.page === entry.page)
 
 const SENT_WITHIN_MS = 10_000
@@ -70,7 +72,7 @@ export async function tell(entry: Entry, answer: Answer) {
   }
   const news = booked === latest ? newsOf(answer) : '这条已保存，后来的修改没有保存。请核对记录'
   if (news) showNotice(await named(entry), news)
-  else if (entry.sentFor === RECORD_MS) tellInPassing(`${await named(entry)} 已保存`)
+  else if (entry.sentFor) tellInPassing(`${await named(entry)} 已保存`)
 }
 
 /** Of another day with its date. */

@@ -42,9 +42,10 @@ try {
   // Whatever it is, the app starts.
 }
 function store(entries: Entry[]) {
-  // Only of those that are known nobody would miss the oldest.
+  // Nobody would miss those that are known or aren't sent again, and others may use this phone.
   let known = 0
-  unheard = entries.filter(({ fate }) => !fate || ++known <= MOST_KNOWN)
+  const isNew = ({ at }: Entry) => Date.now() - at < DAY_MS && ++known <= MOST_KNOWN
+  unheard = entries.filter(entry => (entry.sentFor && !entry.fate) || isNew(entry))
   try {
     // The session's key ends with the session.
     const text = JSON.stringify(unheard, (name, value: unknown) => (name === 'token' ? undefined : value))
