@@ -7,10 +7,10 @@ import type { Action, Given, Taken } from '@contract/action'
 import { WrongValue, tooMany, type Read } from '@contract/fields'
 import { allowance } from './allowance'
 import type { Context } from './context'
-import { inOneStep } from './database'
+import { inOneRead, inOneStep } from './database'
 import { firstAnswer, once } from './repeats'
 import { refuse } from './replies'
-import { NO_ONE, mustAccount, whoAsks, type Who } from './sessions'
+import { NO_ONE, loggedIn, sentBy, whoAsks, type Who } from './sessions'
 
 /** What a handler gives back: nothing where the app only wants to know that it is done. */
 type Answer<A> = object extends Given<A> ? Given<A> | void : Given<A>
@@ -52,7 +52,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
   const allowed = allowance(ctx)
   /** Before the body is read. */
   async function letIn(request: FastifyRequest, reply: FastifyReply) {
-    const account = mustAccount(ctx, request)
+    const account = loggedIn(sentBy(ctx, request))
     const count = (change: number) => underWay.set(account, (underWay.get(account) ?? 0) + change)
     if (underWay.get(account)! >= MOST_AT_ONCE) refuse('同时提交的请求太多，请分几次提交')
     count(1)
@@ -114,7 +114,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     read<A extends Action>(action: A, handler: Handler<A>) {
       route(action, (input, request) => {
         const who = whoAsks(ctx, request)
-        return handler(input(), who, request)
+        return inOneRead(ctx.db, () => handler(input(), who, request))
       })
     },
 

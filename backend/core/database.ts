@@ -28,8 +28,31 @@ export function openDatabase(file: string) {
   return db
 }
 
+const reading = new WeakSet<Database.Database>()
+
+/** For what is read in a row, up to the first `await`: else SQLite opens the journal before each single query. */
+export function inOneRead<T>(db: Database.Database, read: () => T) {
+  let found!: T
+  db.transaction(() => {
+    reading.add(db)
+    try {
+      found = read()
+    } finally {
+      reading.delete(db)
+    }
+  })()
+  return found
+}
+
+/** Whether what is written now, and what follows from it, counts only once an open step has ended. */
+export const mayBeUndone = (db: Database.Database) => db.inTransaction && !reading.has(db)
+
 /** All of the work or none of it, and no other writer in between. */
-export const inOneStep = <T>(db: Database.Database, work: () => T) => db.transaction(work).immediate()
+export function inOneStep<T>(db: Database.Database, work: () => T) {
+  // It may be part of a read.
+  reading.delete(db)
+  return db.transaction(work).immediate()
+}
 
 const statements = new WeakMap<Database.Database, Map<string, Database.Statement>>()
 

@@ -8,7 +8,7 @@ import { servePages } from './pages'
 import { restrictPages } from './policy'
 import { Refusal } from './replies'
 import { senderOf } from './senders'
-import { accountOf, tokenOf } from './sessions'
+import { sentBy } from './sessions'
 import { turns } from './turns'
 
 /** A folder of `backend/` registers its requests through one such function. */
@@ -120,7 +120,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     // After all that services have to wait for.
     const turn = turns()
     inner.addHook('preHandler', async request => {
-      await turn(accountOf(ctx, tokenOf(request)) ?? senderOf(ctx, request))
+      await turn(sentBy(ctx, request) ?? senderOf(ctx, request))
       if (typeof request.body === 'function') request.body = request.body()
     })
   })

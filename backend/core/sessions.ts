@@ -70,6 +70,13 @@ export function headerText(value: unknown) {
 export const tokenOf = (request: FastifyRequest) =>
   headerText(request.headers.token).replace(/^uic\.token\./, '')
 
+const senders = new WeakMap<FastifyRequest, number | null>()
+/** Who has sent it, as it came in. It may have waited since: `whoAsks` looks again before it is answered. */
+export function sentBy(ctx: Context, request: FastifyRequest) {
+  if (!senders.has(request)) senders.set(request, accountOf(ctx, tokenOf(request)))
+  return senders.get(request) ?? null
+}
+
 export function memberOf(ctx: Context, account: number): Who {
   const member = ctx.db
     .prepare<[number], { farm_id: number; role: RoleCode }>(
@@ -79,14 +86,13 @@ export function memberOf(ctx: Context, account: number): Who {
   return { account, farm: member?.farm_id ?? 0, role: member?.role ?? 'ORG_PG_ADMIN' }
 }
 
-export function mustAccount(ctx: Context, request: FastifyRequest) {
-  const account = accountOf(ctx, tokenOf(request))
+export function loggedIn(account: number | null) {
   if (account === null) throw new Refusal('身份信息已过期', -1)
   return account
 }
 
 export function whoAsks(ctx: Context, request: FastifyRequest): Who {
-  const who = memberOf(ctx, mustAccount(ctx, request))
+  const who = memberOf(ctx, loggedIn(accountOf(ctx, tokenOf(request))))
   const { query, body } = request as { query?: { unitId?: unknown }; body?: { unitId?: unknown } }
   for (const named of [request.headers.unitid, query?.unitId, body?.unitId]) {
     const farm = headerText(typeof named === 'number' ? String(named) : named).trim()

@@ -1,5 +1,6 @@
+import { inOneRead } from '../core/database'
 import type { Service } from '../core/server'
-import { accountOf, memberOf, tokenOf } from '../core/sessions'
+import { memberOf, sentBy } from '../core/sessions'
 import { penPigs } from './penPigs'
 import { breeding } from './breeding'
 import { choices } from './choices'
@@ -42,7 +43,7 @@ export const herd: Service = (on, ctx, app) => {
   watchHerds(ctx.db)
   const prepareHerd = herdReader(ctx)
   app.addHook('preHandler', async request => {
-    const account = accountOf(ctx, tokenOf(request))
-    if (account !== null) await prepareHerd(memberOf(ctx, account).farm)
+    const account = sentBy(ctx, request)
+    if (account !== null) await inOneRead(ctx.db, () => prepareHerd(memberOf(ctx, account).farm))
   })
 }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { Stage } from '@contract/codes'
+import { inOneRead, inOneStep } from '../core/database'
 import { testBackend } from '../core/testing'
 import { addEvent } from './events'
 import { herdReader, watchHerds } from './memory'
@@ -49,6 +50,21 @@ it('the herd in memory follows every write, and forgets one that was undone', ()
   ctx.db.prepare("update sow set tag = 'A2' where id = ?").run(sow)
   expect(tags()).toEqual(['A2 1', 'A10 1'])
   expect(herd(ctx, farm)[0]).toEqual(sowNow(ctx, farm, sow))
+})
+
+it('what is read in a row is remembered, but for a step in it that was undone', () => {
+  const { ctx, farm, add, tags } = farmInMemory()
+  add('A9')
+  const rows = inOneRead(ctx.db, () => herd(ctx, farm))
+  expect(herd(ctx, farm)).toBe(rows)
+
+  const refused = () => {
+    add('A1')
+    expect(tags()).toEqual(['A1 1', 'A9 1'])
+    throw new Error('refused')
+  }
+  inOneRead(ctx.db, () => expect(() => inOneStep(ctx.db, refused)).toThrow('refused'))
+  expect(tags()).toEqual(['A9 1'])
 })
 
 it('a farm that is first asked for within an undone step keeps nothing of it', () => {

@@ -3,7 +3,7 @@ import { setImmediate as others } from 'node:timers/promises'
 import { getHeapStatistics } from 'node:v8'
 import { LRUCache } from 'lru-cache'
 import type { Context } from '../core/context'
-import { prepared } from '../core/database'
+import { mayBeUndone, prepared } from '../core/database'
 
 /**
  * Rows derived from the farm's diary stay in memory while their farm is in use. Any write that touches an animal, by
@@ -168,7 +168,7 @@ export function remembered<Row extends object>(
     const { rows: known, stale } = shelfOf(memory, farm, list)
     if (known && !stale.size) return known as readonly Row[]
     const rows = derive(ctx, farm, known, stale)
-    memory.shelves.set(`${farm} ${list}`, { rows, stale: ctx.db.inTransaction ? stale : new Set() })
+    memory.shelves.set(`${farm} ${list}`, { rows, stale: mayBeUndone(ctx.db) ? stale : new Set() })
     return rows
   }
 }
