@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import { boundServer } from './core/connections'
 import { makeContext, type Context, type Settings } from './core/context'
 import { serveCopies } from './core/copies'
+import { damageOf } from './core/damage'
 import { openDatabase } from './core/database'
 import { localMoment } from './core/dates'
 import { tellAddresses } from './core/networks'
@@ -61,8 +62,7 @@ function checkClock({ db, now, tell }: Context) {
     )
 }
 
-async function start() {
-  const settings = readSettings(process.env)
+async function run(settings: Settings) {
   await tryPorts(settings)
   process.umask(0o077)
   const db = openData(settings.dataFile)
@@ -98,6 +98,13 @@ async function start() {
   }
   process.once('SIGINT', stop)
   process.once('SIGTERM', stop)
+}
+
+async function start() {
+  const settings = readSettings(process.env)
+  await run(settings).catch((error: Error) => {
+    throw new Error(damageOf(error, settings.dataFile) ?? error.message)
+  })
 }
 
 start().catch((error: Error) => {

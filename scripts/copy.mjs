@@ -26,18 +26,33 @@ try {
     await db.backup(unfinished, { progress: () => 10_000 })
     db.close()
   }
+  checkWhole()
   renameSync(unfinished, copy)
   // Whoever reads that it is there may pull out the stick.
   writeToDisk(dirname(copy))
   console.log(`Copied ${dataFile} to ${copy}`)
 } catch (error) {
   rmSync(unfinished, { force: true })
-  fail(`${dataFile} could not be copied to ${copy}: ${error.message}`)
+  const isDamaged = /malformed|not a database/.test(error.message)
+  fail(
+    `${dataFile} could not be copied to ${copy}: ${isDamaged ? 'it is damaged.' : error.message}`,
+    ...(isDamaged
+      ? ['An older copy stays as it was. README.md tells under "Restore" how to put it back.']
+      : []),
+  )
 }
 
 function open(file) {
   const SQLite = createRequire(import.meta.url)(database)
   return new SQLite(file, { fileMustExist: true })
+}
+
+/** A copy takes damaged pages along without a word. */
+function checkWhole() {
+  const db = open(unfinished)
+  const state = db.pragma('integrity_check(1)', { simple: true })
+  db.close()
+  if (state !== 'ok') throw new Error('malformed')
 }
 
 /** What a power cut has left of earlier runs. */
@@ -62,5 +77,12 @@ function checkPlace() {
   if (!existsSync(copy)) return
   const isSame = statSync(copy).ino === statSync(dataFile, { throwIfNoEntry: false })?.ino
   if (isSame || existsSync(`${copy}.copy`)) throw new Error('that is a data file in use')
-  if (keyOf(copy) !== keyOf(dataFile)) throw new Error('that is the data of another farm')
+  const key = keyOf(dataFile)
+  let copied
+  try {
+    copied = keyOf(copy)
+  } catch {
+    throw new Error('what is there is no copy, or a damaged one')
+  }
+  if (copied !== key) throw new Error('that is the data of another farm')
 }

@@ -14,11 +14,12 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Settings } from './context'
 import { serveCopies } from './copies'
 import { openDatabase } from './database'
 import { steps } from './schema'
+import { testBackend } from './testing'
 
 it('the data file alone is a whole copy, also while the system runs and over what a crash has left', () => {
   const folder = mkdtempSync(join(tmpdir(), 'farm-'))
@@ -46,6 +47,11 @@ it('the data file alone is a whole copy, also while the system runs and over wha
   expect(settings(join(crashed, 'farm.db'))).toEqual(['ok', 'monday'])
 })
 
+const copyOf = (file: string, target: string) =>
+  promisify(execFile)(process.execPath, ['scripts/copy.mjs', target], {
+    env: { ...process.env, DATA_FILE: file },
+  })
+
 it('npm run copy makes whole copies while entries are made, two at once, and only in place of a copy', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'farm-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -61,10 +67,7 @@ it('npm run copy makes whole copies while entries are made, two at once, and onl
     copies.close()
     running.close()
   })
-  const copyTo = (target: string) =>
-    promisify(execFile)(process.execPath, ['scripts/copy.mjs', target], {
-      env: { ...process.env, DATA_FILE: file },
-    })
+  const copyTo = (target: string) => copyOf(file, target)
   const cutOff = join(folder, 'farm-copy.db.1.part')
   writeFileSync(cutOff, 'before a power cut')
   utimesSync(cutOff, 0, 0)
@@ -88,6 +91,57 @@ it('npm run copy makes whole copies while entries are made, two at once, and onl
     await expect(copyTo(place)).rejects.toThrow('could not')
   expect(readFileSync(note, 'utf8')).toBe('feed the pigs')
   expect(readdirSync(folder).join()).not.toContain('part')
+})
+
+/** A data file whose sows can't be read, or can't be found by their tags, or the half of one. */
+function damagedFile(damage: 'a table' | 'an index' | 'its end') {
+  const folder = mkdtempSync(join(tmpdir(), 'farm-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, 'farm.db')
+  const db = openDatabase(file)
+  db.exec(`insert into farm (id, name, contact, province, city, district, region, address, lat, lng, created_at)
+      values (1, '', '', '', '', '', '', '', 0, 0, 0);
+    insert into sow (farm, tag, breed, entered_on) values (1, 'A1', 1, '2026-06-01')`)
+  const place = db.prepare<[string], number>(
+    "select rootpage from sqlite_schema where tbl_name = 'sow' and type = ? and sql is not null",
+  )
+  const page = damage === 'its end' ? 0 : place.pluck().get(damage === 'a table' ? 'table' : 'index')!
+  const size = db.pragma('page_size', { simple: true }) as number
+  db.close()
+  copyFileSync(file, join(folder, 'farm-copy.db'))
+  const bytes = readFileSync(file)
+  writeFileSync(
+    file,
+    page ? bytes.fill(1, (page - 1) * size, page * size) : bytes.subarray(0, bytes.length / 2),
+  )
+  return { folder, file }
+}
+
+it.each(['a table', 'an index', 'its end'] as const)(
+  'a copy of a data file with damage to %s is refused, and the former copy is still there',
+  async damage => {
+    const { folder, file } = damagedFile(damage)
+    const former = readFileSync(join(folder, 'farm-copy.db'))
+    await expect(copyOf(file, folder)).rejects.toMatchObject({
+      code: 1,
+      stderr: expect.stringContaining('it is damaged'),
+    })
+    expect(readFileSync(join(folder, 'farm-copy.db')).equals(former)).toBe(true)
+    expect(readdirSync(folder).join()).not.toContain('part')
+  },
+)
+
+it('requests that meet damage in the data file name it once, with the way to put a copy back', async () => {
+  const log = vi.spyOn(console, 'error')
+  onTestFinished(() => log.mockRestore())
+  const db = openDatabase(damagedFile('a table').file)
+  onTestFinished(() => void db.close())
+  const { app, told } = testBackend([
+    (_on, _ctx, inner) => inner.get('/sows', () => db.prepare('select * from sow').all()),
+  ])
+  for (let times = 0; times < 3; times++) expect((await app.inject('/sows')).statusCode).toBe(500)
+  expect(told).toEqual([expect.stringMatching(/is damaged.*copy/)])
+  expect(log).not.toHaveBeenCalled()
 })
 
 it('orders that name the same goods thousands of times are short after an update', () => {

@@ -1,8 +1,9 @@
-import Fastify, { type FastifyInstance } from 'fastify'
+import Fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import multipart from '@fastify/multipart'
 import { actions, type Actions } from './actions'
 import { boundServer } from './connections'
 import type { Context } from './context'
+import { damageOf } from './damage'
 import { allowOwnOrigins } from './origins'
 import { servePages } from './pages'
 import { restrictPages } from './policy'
@@ -101,12 +102,21 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
     limits: { fileSize: 10 * 1024 * 1024, files: 4, fields: 10, fieldSize: 1000, parts: 14 },
   })
 
+  let damageTold = -Infinity
+  function log(request: FastifyRequest, error: unknown) {
+    const damage = damageOf(error, ctx.settings.dataFile)
+    if (!damage) return console.error(`${request.method} ${request.routeOptions.url}`, error)
+    // Each page that meets it asks again and again.
+    if (ctx.now() - damageTold < 60_000) return
+    damageTold = ctx.now()
+    ctx.tell(damage)
+  }
   app.setErrorHandler((error, request, reply) => {
     reply.header('cache-control', 'no-store')
     if (error instanceof Refusal) return { result: error.result, msg: error.message, ...error.extra }
     const { statusCode: status, code } = error as { statusCode?: number; code?: string }
     if (status && status < 500) return reply.code(status).send({ result: 0, msg: '请求内容不正确' })
-    console.error(`${request.method} ${request.routeOptions.url}`, error)
+    log(request, error)
     if (code === 'SQLITE_FULL') return { result: 0, msg: '服务器的磁盘已满，没有保存' }
     return reply.code(500).send({ result: 0, msg: '服务暂时不可用' })
   })
