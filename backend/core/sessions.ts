@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { FastifyRequest } from 'fastify'
 import type { RoleCode } from '@contract/codes'
 import type { Context } from './context'
+import { prepared } from './database'
 import { Refusal, refuse } from './replies'
 
 export interface Who {
@@ -42,11 +43,10 @@ export function closeSessions(ctx: Context, account: number) {
 /** The account of a live session, which is thereby used again; null without one. */
 export function accountOf(ctx: Context, token: string): number | null {
   const hash = hashOf(token)
-  const session = ctx.db
-    .prepare<[string, number], { account_id: number; used_at: number }>(
-      'select account_id, used_at from session where token_hash = ? and used_at > ?',
-    )
-    .get(hash, ctx.now() - SESSION_MS)
+  const session = prepared(
+    ctx.db,
+    'select account_id, used_at from session where token_hash = ? and used_at > ?',
+  ).get(hash, ctx.now() - SESSION_MS) as { account_id: number; used_at: number } | undefined
   if (!session) return null
   // An hour's precision is enough for a session of 60 days, and spares most requests a write.
   if (ctx.now() - session.used_at > 3_600_000)
@@ -78,11 +78,8 @@ export function sentBy(ctx: Context, request: FastifyRequest) {
 }
 
 export function memberOf(ctx: Context, account: number): Who {
-  const member = ctx.db
-    .prepare<[number], { farm_id: number; role: RoleCode }>(
-      'select farm_id, role from member where account_id = ?',
-    )
-    .get(account)
+  const member = prepared(ctx.db, 'select farm_id, role from member where account_id = ?').get(account) as
+    { farm_id: number; role: RoleCode } | undefined
   return { account, farm: member?.farm_id ?? 0, role: member?.role ?? 'ORG_PG_ADMIN' }
 }
 
