@@ -25,17 +25,23 @@ export interface Present {
   present?: { id: number; heads: number }[]
 }
 
-/** The animals or the pen of an entry, by the fields that entries have for them; empty for any other. */
+/** The animals, pens or things of an entry, by the fields that entries have for them; empty for any other. */
 export const getSubject = post(
   '/api/ep/getSubject',
   {
     earTag1: Maybe(Text),
-    pigId: Maybe(Id),
+    roomId: Maybe(Text),
+    colName: Maybe(Text),
+    vaccineName: Maybe(Text),
+    pigId: Maybe(Ids),
     fromPigId: Maybe(Id),
+    toPigId: Maybe(Id),
     pigIds: Maybe(Ids),
+    pigs: Maybe(List(Rec({ id: Id }))),
     batchId: Maybe(Id),
     fromBatchId: Maybe(Id),
     columnId: Maybe(Id),
+    toColumnId: Maybe(Id),
     pigfixeventId: Maybe(Id),
     obj: Maybe(List(Rec({ pigId: Id }))),
     objType: Maybe(Id),

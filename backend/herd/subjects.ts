@@ -6,20 +6,26 @@ import type { Service } from '../core/server'
 import { batches } from '../model/batches'
 import { tagsOf } from './checks'
 
+const isThere = <T>(one: T | null | undefined): one is T => Boolean(one)
+
 function nameOf(ctx: Context, farm: number, sent: Taken<typeof getSubject>) {
-  const todos = sent.obj?.map(({ pigId }) => pigId!) ?? []
+  const todos = sent.obj?.map(({ pigId }) => pigId) ?? []
   const ofPens = sent.pigfixeventId === Due.EndNursery
-  const batch = sent.batchId ?? sent.fromBatchId ?? (ofPens ? todos[0] : null)
-  const pen = batch ? batches(ctx, farm, { id: batch })[0]?.pen_id : sent.columnId
-  if (pen) return tagsOf(ctx, farm, PigKind.Nursery, [pen])
+  const from = [sent.batchId ?? sent.fromBatchId, ...(ofPens ? todos : [])]
+    .filter(isThere)
+    .map(id => batches(ctx, farm, { id })[0]?.pen_id)
+  const pens = [...from, sent.columnId, sent.toColumnId].filter(isThere)
+  if (pens.length) return tagsOf(ctx, farm, PigKind.Nursery, pens)
   if (sent.objIds?.length) return tagsOf(ctx, farm, sent.objType ?? PigKind.Sow, sent.objIds)
-  const sow = sent.pigId ?? sent.fromPigId
-  return tagsOf(ctx, farm, PigKind.Sow, sow ? [sow] : [...(sent.pigIds ?? []), ...todos])
+  const moved = sent.pigs?.map(({ id }) => id) ?? []
+  const sows = [sent.pigId, sent.fromPigId, sent.toPigId, sent.pigIds, moved, todos].flat()
+  return tagsOf(ctx, farm, PigKind.Sow, sows.filter(isThere))
 }
 
 /** For a phone that tells what became of an entry after its form was left. */
 export const subjects: Service = (on, ctx) =>
   on.read(getSubject, (sent, { farm }) => {
-    const told = [sent.earTag1, ...(sent.disObj ?? []).map(({ disObjName }) => disObjName)].filter(Boolean)
-    return { name: told.join('、') || nameOf(ctx, farm, sent) }
+    const { earTag1, roomId, colName, vaccineName, disObj } = sent
+    const told = [earTag1, roomId, colName, vaccineName, ...(disObj ?? []).map(one => one.disObjName)]
+    return { name: told.filter(Boolean).join('、') || nameOf(ctx, farm, sent) }
   })
