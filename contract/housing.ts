@@ -57,7 +57,7 @@ export type Pen = EmptyPen | PenWithBatch
 export interface BatchChange {
   /** `isClear` 1: the batch holds no pigs any more and its pen was freed. */
   data: { isClear: 0 | 1 }
-  /** Only in a refusal: the batch has lost its last pigs before. */
+  /** The batch whose to-do is done: it was sold now, or has lost its last pigs before. */
   pigList?: string
 }
 

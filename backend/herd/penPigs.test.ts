@@ -131,7 +131,9 @@ it('pigs are bought in, joined by weaned ones, moved, fattened and sold until th
   expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 16 })).msg).toBe(
     '育肥1舍1栏 数量大于当前头数，该栏现有15头',
   )
-  expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 5 })).data).toEqual({ isClear: 0 })
+  // By its `pigList` a form that works off to-dos knows that this one is done, also when it hears so late.
+  const sold = { data: { isClear: 0 }, pigList: `${batchId},` }
+  expect(await user.post('/api/ep/addSaleRec', { ...sale, count: 5 })).toMatchObject(sold)
   expect(await farm.pen('育肥1')).toMatchObject({ totalQty: 18, deadQty: 3, saleQty: 5, curQty: 10 })
   expect((await user.post('/api/ep/addSaleRec', { ...sale, count: 10 })).data).toEqual({ isClear: 1 })
   expect((await farm.houses()).map(house => [house.locName, house.pigQty, house.batchQty])).toEqual([

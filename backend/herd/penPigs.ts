@@ -324,7 +324,7 @@ export function sellPigs(ctx: Context, who: Who, input: Taken<typeof asked.addSa
   const day = checkBatchDay(ctx, batch, input.saleDate)
   const weight = kilos(input.saleWeight)
   addEvent(ctx, who, { kind: 'sale', day, batch_id: batch.id, pig_kind: pigKind(batch), qty, weight })
-  return settle(ctx, who, batch.id, day)
+  return { ...settle(ctx, who, batch.id, day), pigList: `${batch.id},` }
 }
 
 export function recordDeaths(
