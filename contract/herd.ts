@@ -25,7 +25,7 @@ export interface Present {
   present?: { id: number; heads: number }[]
 }
 
-/** The animals, pens or things of an entry, by the fields that entries have for them; empty for any other. */
+/** The animals, pens or things of an entry and its heads, by the fields that entries have for them; empty for others. */
 export const getSubject = post(
   '/api/ep/getSubject',
   {
@@ -47,6 +47,8 @@ export const getSubject = post(
     objType: Maybe(Id),
     objIds: Maybe(Ids),
     disObj: Maybe(List(Rec({ disObjName: Maybe(Text) }))),
+    pigtype: Maybe(Id),
+    count: Maybe(Text),
   },
   gives<{ name: string }>(),
 )

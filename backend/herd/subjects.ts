@@ -27,5 +27,8 @@ export const subjects: Service = (on, ctx) =>
   on.read(getSubject, (sent, { farm }) => {
     const { earTag1, roomId, colName, vaccineName, disObj } = sent
     const told = [earTag1, roomId, colName, vaccineName, ...(disObj ?? []).map(one => one.disObjName)]
-    return { name: told.filter(Boolean).join('、') || nameOf(ctx, farm, sent) }
+    const name = told.filter(Boolean).join('、') || nameOf(ctx, farm, sent)
+    // Who has left the form since the figure was wrong sees which one was saved.
+    const heads = sent.pigtype === PigKind.Sow ? '' : sent.count
+    return { name: name && heads ? `${name} ${heads}头` : name }
   })
