@@ -18,14 +18,19 @@ export const isRecord = (address: string, body?: unknown) =>
 
 /** The fields by which an entry is about another animal, pen or thing than the one before. */
 const SUBJECT =
-  /^(from)?(pig|infant|batch|obj|disObj|immune|rmd|loc|col|nest|blog)Ids?$|^(id|earTag1|subAccount)$/
+  /^(from)?(pig|infant|batch|obj|disObj|immune|rmd|loc|col|nest|blog)Ids?$|^(id|earTag1|subAccount)$/i
+/** What is new has only a name. */
+const NAME = /^(roomId|colName|vaccineName)$/
+/** Pigs may go to another pen; a count belongs to its own. */
+const COUNTED = /^columnId$/
 
 type Subjects = Record<string, string[]>
 function subjectsOf(body: unknown, found: Subjects = {}) {
+  const own = (body as { shown?: unknown } | undefined)?.shown ? COUNTED : NAME
   for (const [name, value] of Object.entries(body ?? {}))
-    if (SUBJECT.test(name))
-      (found[name.replace(/^from|s$/g, '').toLowerCase()] ??= []).push(...[value].flat().map(String))
-    else if (typeof value === 'object') subjectsOf(value, found)
+    if (SUBJECT.test(name) || own.test(name))
+      (found[name.replace(/^from|s$/g, '').toLowerCase()] ??= []).push(...String(value).split(','))
+    else if (typeof value === 'object' && name !== 'shown') subjectsOf(value, found)
   return found
 }
 /** Of several animals some may have been added or left out. */

@@ -8,6 +8,7 @@ import {
   houseTypeNames,
   typedName,
 } from '@contract/codes'
+import type { Present } from '@contract/herd'
 import * as asked from '@contract/housing'
 import type { BatchChange } from '@contract/housing'
 import type { Context } from '../core/context'
@@ -192,7 +193,7 @@ export function addBatchByInfant(
   ctx: Context,
   who: Who,
   input: Taken<typeof asked.addBatchByInfant>,
-): BatchChange {
+): BatchChange & Present {
   const pen = penAsShown(ctx, who, input.columnId, input.shownBatch)
   if (pen.house_type !== HouseType.Nursery && pen.house_type !== HouseType.Fattening)
     refuse('请选择保育舍或育肥舍的栏')
@@ -226,7 +227,8 @@ export function addBatchByInfant(
   for (const { litter, qty, weight } of coming)
     addEvent(ctx, who, { kind: 'litterin', day, litter_id: litter, to_id: batch.id, qty, weight })
   if (batch.isNew) copyLitterShots(ctx, [...wanted.keys()], batch.id)
-  return { data: { isClear: 0 } }
+  const present = coming.map(({ litter: id, qty }) => ({ id, heads: waiting.get(id)!.live - qty }))
+  return { data: { isClear: 0 }, present }
 }
 
 const movesTo: Record<number, number[]> = {
