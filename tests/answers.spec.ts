@@ -181,7 +181,7 @@ test('what is corrected after its answer got lost is booked once, and its person
   for (const _ of [1, 2]) {
     await save(phone)
     await phone.press('修改那一条')
-    await expect(phone.toast(/这次的没有提交。请返回修改..:..的记录/)).toBeVisible()
+    await expect(phone.toast(/这次的没有提交。请返回核对..:..的记录/)).toBeVisible()
   }
   await phone.leave('QX_pig_LeaveAdd')
   await expect.poll(() => sold(phone)).toBe(before + 1)
@@ -244,7 +244,7 @@ test('an entry that is refused after its form was left is told until somebody ha
     await expect(phone.page.locator('iframe[data-page="QX_pig_LeaveAdd"]')).toHaveCount(0)
     leave()
     if ('json' in outcome) {
-      await expect(phone.page.locator('.dialog')).toContainText(/离场.* ..:..\s*数量大于当前存活数/)
+      await expect(phone.page.locator('.dialog')).toContainText(/离场.* ..:..\s*没有保存：数量大于当前存活数/)
       await phone.press('知道了')
     } else await expect(passing(phone)).toContainText('还没有保存，有网络后自动提交')
     await phone.page.unroute('**/addSaleRec*', answer)

@@ -69,6 +69,7 @@ beforeEach(() => {
   localStorage.setItem('mytoken', 'A')
   open.clear()
   isCut = false
+  for (const { answer } of messages.dialogs) answer(-1)
   ;[booked, known, arrive, messages.dialogs, messages.passing] = [[], new Map(), [], [], []]
   fetched.mockImplementation(carry)
 })
@@ -95,7 +96,7 @@ async function enter(form: Frame, body: object, fate: Network = 'good', button =
 const asks = (text: string) => expect.stringMatching(new RegExp(`^${text}$`))
 const EQUAL = asks('相同的内容(..-.. )?..:..已保存。还要再添加一条吗？')
 const OTHER = '..:..提交的已保存。这次是另外一条，还是要修改那一条？'
-const NOT_SENT = asks(`${OTHER},这次的没有提交。请返回修改..:..的记录`)
+const NOT_SENT = asks(`${OTHER},这次的没有提交。请返回核对..:..的记录`)
 const INSTEAD = asks('之前提交的没有保存，这次的已保存。.*')
 
 type Step = [form: 0 | 1, pigId: number, dead: number, fate?: Network, told?: unknown, button?: number]
@@ -144,8 +145,6 @@ it('who leaves a form without an answer has meant it: it is sent as soon as ther
   await enter(form, { pigId: 1, dead: 3 })
   await leave(form)
   expect(messages.passing).toEqual([asks('添加离场记录 ..:.. 还没有保存，有网络后自动提交')])
-  // An equal one can't be told from it yet.
-  expect((await enter(openForm(), { pigId: 1, dead: 3 })).told).toBe('没有网络，还没有提交，请再试一次')
   await enter(openForm(), { pigId: 2, dead: 3 })
   isCut = false
   messages.passing = []
@@ -187,6 +186,21 @@ it('a message can not be corrected once it was sent: the next one follows it', a
   await enter(talk, { pigId: 1, dead: 1 }, 'unheard', 0, '/openTopicAndChart')
   expect((await enter(talk, { pigId: 1, dead: 2 }, 'good', 0, '/openTopicAndChart')).told).toBe('')
   expect(booked).toEqual(['1 1', '1 2'])
+})
+
+it('of two equal ones that were left without a network both are booked, if their person says so', async () => {
+  isCut = true
+  for (const _ of [1, 2]) {
+    const form = openForm()
+    await enter(form, { pigId: 1, dead: 3 })
+    await leave(form)
+  }
+  isCut = false
+  await leave(openForm())
+  await vi.waitFor(() => expect(messages.dialogs.map(({ text }) => text)).toEqual([EQUAL]))
+  expect(booked).toEqual(['1 3'])
+  messages.dialogs.shift()!.answer(1)
+  await vi.waitFor(() => expect(booked).toEqual(['1 3', '1 3']))
 })
 
 /** Always the same numbers, so that a fault shows again. */
@@ -290,7 +304,7 @@ it.each([
 const WAITS = asks('添加离场记录 ..:.. 还没有保存，有网络后自动提交')
 it.each([
   ['/add', '{"result":1,"data":[{"objId":4}]}', asks('添加离场记录 1栏 ..:.. 已保存')],
-  ['/add', '{"result":0,"msg":"耳标号已存在"}', '耳标号已存在'],
+  ['/add', '{"result":0,"msg":"耳标号已存在"}', '没有保存：耳标号已存在'],
   ['/add', '{"result":-1,"msg":"身份信息已过期"}', undefined],
   ['/add', '{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
   ['/add', '{"result":1,"msg":"A2 已取消断奶","data":[]}', 'A2 已取消断奶'],

@@ -7,9 +7,9 @@ import { isEntry, isRecord, isSameSubject } from '@contract/entries'
 import { newNumber, type HttpRequest } from '../http'
 import { bookedOf, outdateAll, post, type Answer } from './delivery'
 import type { Frame } from './frames'
-import { named, RECORD_MS, sendLeft, tell, tellLost, THING_MS, timeOf } from './left'
-import { showDialog, showNotice } from './messages'
-import { account, allEqual, forget, isKept, keep, madeAt, placeOfEqual, type Entry } from './unheard'
+import { equalTo, meantAgain, named, RECORD_MS, sendLeft, tell, tellLost, THING_MS, timeOf } from './left'
+import { ask, showNotice } from './messages'
+import { account, forget, isKept, isUnknown, keep, madeAt, placeOfEqual, type Entry } from './unheard'
 
 /** Only who is logged in has records to change. */
 export const isOwnEntry = ({ method = 'GET', address, headers }: HttpRequest) =>
@@ -25,7 +25,8 @@ export async function enter(from: Frame, request: HttpRequest): Promise<string> 
   const entry = await entryOf(from, request)
   if ('result' in entry) return JSON.stringify(entry)
   try {
-    return JSON.stringify(await book(from, entry))
+    const meant = await notTwice(from, entry)
+    return JSON.stringify(meant ? await book(from, meant) : refused('没有提交'))
   } catch (error) {
     outdateAll(from)
     if (from.gone && !entry.sentFor) tellLost(entry)
@@ -46,7 +47,16 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
   const { title } = from.element
   const [path] = address.split('?')
   const text = textOf(request)
-  const next = { number: newNumber(), page, title, at: Date.now(), texts: [text], latest: 0, request }
+  const next = {
+    number: newNumber(),
+    page,
+    title,
+    begunAt,
+    at: Date.now(),
+    texts: [text],
+    latest: 0,
+    request,
+  }
   // The import of a herd numbers its entries itself, and no password is kept.
   if (headers!.requestNumber || /Pwd/.test(path)) return { ...next, place: '', sentFor: 0 }
 
@@ -58,7 +68,10 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
     const isOver = !begun || Date.now() - begun.at > THING_MS || (begun.fate === 'saved' && begun.sentFor)
     if (!isOver && begun.texts.includes(text)) return begun
     if (begun && !isSameSubject(begun.request.body, body)) release(begun)
-    return ONCE.test(path) ? { ...next, place, sentFor: 0 } : inTurn({ ...next, place, sentFor: THING_MS })
+    if (ONCE.test(path)) return { ...next, place, sentFor: 0 }
+    // The back-end sees whether what it corrects was changed since.
+    const isCorrection = Boolean((body as { shown?: unknown } | undefined)?.shown)
+    return inTurn({ ...next, place, sentFor: isCorrection ? RECORD_MS : THING_MS })
   }
 
   const place = `${page} ${form ?? path}`
@@ -73,21 +86,7 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
     release(begun)
   }
 
-  const equal = allEqual(text).filter(({ fate }) => fate !== 'refused')
-  if (!equal.length) return inTurn(entry)
-  equal.forEach(release)
-  await sendLeft()
-  if (equal.some(one => !one.fate && isKept(one))) return refused('没有网络，还没有提交，请再试一次')
-  const known = equal.find(({ fate, readAt = Infinity }) => fate === 'saved' && readAt > begunAt)
-  if (known) {
-    const question = `相同的内容${timeOf(known.at)}已保存。还要再添加一条吗？`
-    const answer = await ask(title, question, '不用了', '再添加一条')
-    if (answer < 0) return refused('没有提交')
-    // Sent again, it gets its first answer.
-    if (answer === 0) return Object.assign(known, { place, page, request })
-  }
-  equal.forEach(forget)
-  return entry
+  return inTurn(entry)
 }
 
 /** What came first is booked first, unless it hangs. */
@@ -95,6 +94,20 @@ async function inTurn(entry: Entry) {
   keep(entry)
   await Promise.race([sendLeft(), new Promise(goOn => setTimeout(goOn, PATIENCE_MS))])
   return entry
+}
+
+/** The entry, or an equal one of another form that is meant again; null when its person goes back instead of telling. */
+async function notTwice(from: Frame, entry: Entry) {
+  const equal = equalTo(entry)
+  equal.forEach(release)
+  if (equal.some(isUnknown)) await sendLeft()
+  if (equal.some(isUnknown)) throw new Error('It may be the same as one that has had no answer yet.')
+  // Once its form was left, it is sent with the others.
+  const known = from.gone ? undefined : await meantAgain(entry)
+  if (known === null) forget(entry)
+  // Sent again, it gets its first answer.
+  if (known) Object.assign(known, { place: entry.place, page: entry.page, request: entry.request })
+  return known === undefined ? entry : known
 }
 
 /** Its form goes on to something else. */
@@ -108,11 +121,11 @@ async function isNewTag({ request, title, fate }: Entry, body: unknown) {
   return answer < 0 ? null : answer === 1
 }
 
-/** Gives the number of the button, -1 for none. Who taps in haste presses the first. The question outlives its page. */
-const ask = (title: string, text: string, ...buttons: string[]) =>
-  new Promise<number>(answer =>
-    showDialog({ title, text, buttons, goesOn: 0, answer, page: { gone: false } }),
-  )
+/** Also for when the app starts again. */
+function note(entry: Entry, known: Partial<Entry>) {
+  Object.assign(entry, known)
+  if (isKept(entry)) keep(entry)
+}
 
 async function book(from: Frame, entry: Entry): Promise<Answer> {
   const { fate } = entry
@@ -124,7 +137,7 @@ async function book(from: Frame, entry: Entry): Promise<Answer> {
   // Once its person has logged in again, it is sent.
   if (from.gone || answer.result < 0) return answer
   if (answer.result !== 1) {
-    entry.fate = 'refused'
+    note(entry, { fate: 'refused' })
     return answer
   }
   const isSaid = SAID.test(entry.request.address)
@@ -143,8 +156,7 @@ async function book(from: Frame, entry: Entry): Promise<Answer> {
     const texts = [entry.texts[entry.latest]]
     return book(from, { ...entry, number: newNumber(), at: Date.now(), texts, latest: 0 })
   }
-  entry.fate = 'saved'
-  entry.readAt = Date.now()
+  note(entry, { fate: 'saved', readAt: Date.now() })
   // A form may see by the first answer what is done.
-  return { ...answer, ...refused(`这次的没有提交。请返回修改${time}的记录`) }
+  return { ...answer, ...refused(`这次的没有提交。请返回核对${time}的记录`) }
 }

@@ -2,10 +2,11 @@
  * Entries whose form was left, or has gone on to another animal, before their answer came. They were meant: the phone
  * sends them again until the back-end has said what became of them, and names them.
  */
+import { isRecord } from '@contract/entries'
 import { AnsweredError, deliver, type HttpRequest } from '../http'
 import { bookedOf, post, type Answer } from './delivery'
-import { showNotice, tellInPassing } from './messages'
-import { forget, isKept, isOwn, keep, oldest, type Entry } from './unheard'
+import { ask, showNotice, tellInPassing } from './messages'
+import { equalBefore, forget, isKept, isOwn, keep, oldest, outliveApp, type Entry } from './unheard'
 import { allFrames } from './windows'
 
 /** After that the back-end may have forgotten that it has booked a record, and a thing may have been set otherwise. */
@@ -28,18 +29,41 @@ async function sendEach() {
   for (let entry; (entry = oldest(isLeft));)
     try {
       if (Date.now() - entry.at > entry.sentFor) throw new AnsweredError('too late')
+      if ((await meantAgain(entry)) !== undefined) {
+        forget(entry)
+        continue
+      }
       const answer = await post({ ...entry, request: asNow(entry.request) })
       if (answer.result < 0) return
       void tell(entry, answer)
     } catch (error) {
       if (error instanceof AnsweredError) tellLost(entry)
       else {
-        if (!entry.isPromised && isOwn(entry))
-          tellInPassing(`${headingOf(entry)} 还没有保存，有网络后自动提交`)
-        entry.isPromised = true
+        for (let next; (next = oldest(one => isLeft(one) && !one.isPromised)); next.isPromised = true)
+          tellInPassing(
+            `${headingOf(next)} 还没有保存，有网络后自动提交${outliveApp ? '' : '，请先不要关闭应用'}`,
+          )
         return
       }
     }
+}
+/** Records from other forms that say the same. A thing that is set again stays as it is. */
+export const equalTo = (entry: Entry) =>
+  isRecord(entry.request.address, entry.request.body) && entry.texts.length === 1 ? equalBefore(entry) : []
+
+/**
+ * The equal one that its person means again, null when he goes back instead of telling. He is asked unless he had read
+ * that it was saved before he began.
+ */
+export async function meantAgain(entry: Entry) {
+  const saved = equalTo(entry).filter(({ fate }) => fate)
+  const known = saved.find(({ readAt = Infinity }) => readAt > entry.begunAt)
+  if (known) {
+    const question = `相同的内容${timeOf(known.at)}已保存。还要再添加一条吗？`
+    const answer = await ask(await named(entry), question, '不用了', '再添加一条')
+    if (answer < 1) return answer ? null : known
+  }
+  saved.forEach(forget)
 }
 /** Since it was made its person may have logged in again. */
 const asNow = (request: HttpRequest): HttpRequest => ({
@@ -92,11 +116,11 @@ export async function named(entry: Entry) {
   return headingOf(entry, name)
 }
 
-/** Below 0 the session has ended, or the app is too old. An accepted entry may tell what follows from it. */
+/** An accepted entry may tell what follows from it. */
 const newsOf = ({ result, msg, data }: Answer) =>
-  result < 0
-    ? `没有保存：${msg}`
-    : [msg, ...(Array.isArray(data) ? refusedOf(data) : [])].filter(Boolean).join('\n')
+  result === 1
+    ? [msg, ...(Array.isArray(data) ? refusedOf(data) : [])].filter(Boolean).join('\n')
+    : `没有保存：${msg}`
 /** Of several animals some may be refused by themselves. */
 const refusedOf = (entries: { eartag?: string; msg?: string }[]) =>
   entries.flatMap(({ eartag, msg }) => (eartag && msg ? `${eartag} ${msg}` : []))

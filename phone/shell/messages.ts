@@ -42,10 +42,13 @@ export function showToast(text: string, ms: number, position: number) {
   timer = window.setTimeout(() => (messages.toast = null), Math.max(ms || 2000, text.length * SIGN_MS))
 }
 const PASSING_MS = 4000
+export const MOST_PASSING = 3
+/** Each can be read for so long: what has no room waits for what came before. */
 export function tellInPassing(text: string) {
   const { passing } = messages
+  const turns = Math.floor(passing.length / MOST_PASSING) + 1
   passing.push(text)
-  setTimeout(() => passing.shift(), PASSING_MS)
+  setTimeout(() => passing.shift(), turns * PASSING_MS)
 }
 /** What was said before a question or a pop-up would only lie over it. */
 export const endToast = () => void (messages.toast = null)
@@ -53,6 +56,11 @@ export const showBusy = (text: string, page: Page) => void (messages.busy = { te
 export const endBusy = () => void (messages.busy = null)
 
 export const showDialog = (dialog: Dialog) => void messages.dialogs.push(dialog)
+/** Gives the number of the button, -1 for none. Who taps in haste presses the first. The question outlives its page. */
+export const ask = (title: string, text: string, ...buttons: string[]) =>
+  new Promise<number>(answer =>
+    showDialog({ title, text, buttons, goesOn: 0, answer, page: { gone: false } }),
+  )
 const noAnswer = () => {}
 /** Stays until it was read. What several pages have to tell alike is said once. */
 export function showNotice(title: string, text: string) {

@@ -8,7 +8,8 @@ export interface Entry {
   /** The page that still shows it. */
   page: string
   title: string
-  /** When it was begun. */
+  /** When its form was opened, and when it was first sent. */
+  begunAt: number
   at: number
   /** All that were sent under its number, and which of them is the latest, or was booked. */
   texts: string[]
@@ -29,8 +30,10 @@ export interface Entry {
 export const account = () => localStorage.getItem('lastUser') ?? ''
 export const isOwn = ({ texts }: Entry) => texts.some(text => text.startsWith(`${account()} `))
 
-/** The latest first. They outlive the app. */
+/** The latest first. */
 let unheard: Entry[] = []
+/** Else they are lost when the app is closed: there was no room. */
+export let outliveApp = true
 const STORED = 'unheardEntries'
 const DAY_MS = 86_400_000
 const MOST_KNOWN = 20
@@ -50,8 +53,9 @@ function store(entries: Entry[]) {
     // The session's key ends with the session.
     const text = JSON.stringify(unheard, (name, value: unknown) => (name === 'token' ? undefined : value))
     localStorage.setItem(STORED, text)
+    outliveApp = true
   } catch {
-    // There is no room: they are known until the app is closed.
+    outliveApp = false
   }
 }
 
@@ -59,6 +63,8 @@ function store(entries: Entry[]) {
 export const keep = (entry: Entry) =>
   store([entry, ...unheard.filter(one => one !== entry && one.place !== entry.place)])
 export const forget = (entry: Entry) => store(unheard.filter(one => one !== entry))
+/** Nobody knows yet whether it was saved. */
+export const isUnknown = (entry: Entry) => !entry.fate && isKept(entry)
 export const isKept = (entry: Entry) => unheard.includes(entry)
 export const madeAt = (place: string) => unheard.find(entry => entry.place === place)
 export const oldest = (isMeant: (entry: Entry) => boolean) => unheard.findLast(isMeant)
@@ -77,5 +83,13 @@ export function placeOfEqual({ texts, at }: Entry, text: string, isSameForm = fa
   const fixed = (one: string) => one.replace(varies, '')
   return texts.findIndex(one => fixed(one) === fixed(text))
 }
-export const allEqual = (text: string) =>
-  unheard.filter(entry => Date.now() - entry.at < DAY_MS && placeOfEqual(entry, text) >= 0)
+/** From other forms, unless they were refused. */
+export const equalBefore = (entry: Entry) =>
+  unheard.filter(
+    one =>
+      one !== entry &&
+      one.fate !== 'refused' &&
+      one.at <= entry.at &&
+      entry.at - one.at < DAY_MS &&
+      placeOfEqual(one, entry.texts[entry.latest]) >= 0,
+  )
