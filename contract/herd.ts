@@ -19,7 +19,7 @@ export interface Skipped {
   skipType: number
 }
 
-/** What a refusal tells of the animals that a form has chosen and others have changed since. */
+/** Of the animals that a form has chosen: those that others have changed since, or that an earlier try has moved. */
 export interface Present {
   /** By their ids in the form, with the heads that are there now; 0 when they have left. */
   present?: { id: number; heads: number }[]

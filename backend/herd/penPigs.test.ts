@@ -109,7 +109,9 @@ it('pigs are bought in, joined by weaned ones, moved, fattened and sold until th
 
   const litter = await farm.weanedLitter('A1', 10, 24)
   const housed = { columnId: pens['保育1'], date: '2026-06-01' }
-  await user.post('/api/ep/addBatchByInfant', { ...housed, infants: [{ infantId: litter, trfQty: '4' }] })
+  const four = { ...housed, infants: [{ infantId: litter, trfQty: '4' }] }
+  const left = [{ id: litter, heads: 6 }]
+  expect(await user.post('/api/ep/addBatchByInfant', four)).toMatchObject({ present: left })
   const waiting = () => user.get('/api/ep/getSubfieldList?pageIndex=1&pageSize=10&todoDate=2026-06-01&')
   expect((await waiting()).data.result).toMatchObject([{ currentNumber: 6, subfieldQty: 4, weaningQty: 10 }])
   await user.post('/api/ep/addBatchByInfant', { ...housed, infants: [{ infantId: litter, trfQty: 6 }] })
