@@ -104,7 +104,8 @@ export function timeOf(at: number) {
   const [day, time] = new Date(at).toLocaleString('sv').split(' ')
   return `${day === new Date().toLocaleDateString('sv') ? '' : `${day.slice(5)} `}${time.slice(0, 5)}`
 }
-const headingOf = ({ title, at }: Entry, name = '') => [title, name, timeOf(at)].filter(Boolean).join(' ')
+const headingOf = ({ title, at }: Entry, name = '') =>
+  [title, title.includes(name) ? '' : name, timeOf(at)].filter(Boolean).join(' ')
 /** With the animals or the pen that it is about. */
 export async function named(entry: Entry) {
   const { request } = entry
