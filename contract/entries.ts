@@ -12,9 +12,10 @@ export function isEntry(method: 'GET' | 'POST', address: string) {
 /** What is told on a form, once. */
 const RECORDS =
   /\/(add|ask|openTopic|save-\w+-co|receiver\/save|comments\/save|\w+Reg\b|editColumns\b|eventProcess|finishBatch|immuneTodoConfirm|subAccountRegister)/
-/** All other entries set or end a thing, as does what corrects the figures that its form has shown. */
-export const isRecord = (address: string, body?: unknown) =>
-  RECORDS.test(address) && !(body as { shown?: unknown } | undefined)?.shown
+/** What corrects the figures that its form has shown: the back-end sees whether they were changed since. */
+export const isCorrection = (body: unknown) => Boolean((body as { shown?: unknown } | undefined)?.shown)
+/** All other entries set or end a thing, as corrections do. */
+export const isRecord = (address: string, body?: unknown) => RECORDS.test(address) && !isCorrection(body)
 
 /** The fields by which an entry is about another animal, pen or thing than the one before. */
 const SUBJECT =
@@ -26,7 +27,7 @@ const COUNTED = /^columnId$/
 
 type Subjects = Record<string, string[]>
 function subjectsOf(body: unknown, found: Subjects = {}) {
-  const own = (body as { shown?: unknown } | undefined)?.shown ? COUNTED : NAME
+  const own = isCorrection(body) ? COUNTED : NAME
   for (const [name, value] of Object.entries(body ?? {}))
     if (SUBJECT.test(name) || own.test(name))
       (found[name.replace(/^from|s$/g, '').toLowerCase()] ??= []).push(...String(value).split(','))

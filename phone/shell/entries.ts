@@ -3,7 +3,7 @@
  * When its answer got lost, who goes on to another animal or leaves the form has meant it (left.ts). Who sends another
  * text about the same animal has corrected it, and is asked only if it was booked by then.
  */
-import { isEntry, isRecord, isSameSubject } from '@contract/entries'
+import { isCorrection, isEntry, isRecord, isSameSubject } from '@contract/entries'
 import { newNumber, type HttpRequest } from '../http'
 import { bookedOf, outdateAll, post, type Answer } from './delivery'
 import type { Frame } from './frames'
@@ -69,9 +69,7 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
     if (!isOver && begun.texts.includes(text)) return begun
     if (begun && !isSameSubject(begun.request.body, body)) release(begun)
     if (ONCE.test(path)) return { ...next, place, sentFor: 0 }
-    // The back-end sees whether what it corrects was changed since.
-    const isCorrection = Boolean((body as { shown?: unknown } | undefined)?.shown)
-    return inTurn({ ...next, place, sentFor: isCorrection ? RECORD_MS : THING_MS })
+    return inTurn({ ...next, place, sentFor: isCorrection(body) ? RECORD_MS : THING_MS })
   }
 
   const place = `${page} ${form ?? path}`
