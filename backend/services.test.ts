@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Action } from '@contract/action'
-import { isEntry, isRecord } from '@contract/entries'
+import { kindOf } from '@contract/entries'
 import type { Actions } from './core/actions'
 import { testBackend } from './core/testing'
 import { services } from './services'
@@ -41,28 +41,18 @@ it.each([
   expect(broken).toEqual([])
 })
 
-it('the phone can tell entries from lists by their addresses', () => {
-  const registered: Record<string, string[]> = {}
+it('the phone sends no list as a change, and no record that would be booked twice', () => {
+  const registered: Record<string, Set<string>> = {}
   const on = new Proxy({} as Actions, {
     get:
-      (_, kind: string) =>
+      (_, way: string) =>
       ({ method, path }: Action) =>
-        void (registered[kind] ??= []).push(`${method} ${path}`),
+        void (registered[way] ??= new Set()).add(kindOf({ method, address: path })),
   })
   const back = testBackend([])
   for (const service of services) service(on, back.ctx, back.app)
-  const { open: _open, ownerOnly: _ownerOnly, read: lists, ...entries } = registered
-  const told = (request: string) => isEntry(...(request.split(' ') as ['GET' | 'POST', string]))
-  expect(lists.filter(told)).toEqual([])
-  const unlike = Object.values(entries).flatMap(some => some.filter(request => !told(request)))
-  expect(unlike, 'nobody misses a picture that stayed').toEqual(['POST /api/qiniu/img-delete'])
-
-  // What is carried out each time has no number. The others that no form makes end or set one thing.
-  const unlisted = (kind: string) => entries[kind].filter(request => !isRecord(request))
-  expect([...entries.farmEdit, ...entries.ownEdit].filter(request => isRecord(request))).toEqual([])
-  const one =
-    /changePigMilestone|changeLocation|delete|remove|close|-like|receiver\/update|refund|receive|generate|OrderSave|payment|notification/
-  expect([...unlisted('farmWrite'), ...unlisted('ownWrite')].filter(request => !one.test(request))).toEqual(
-    [],
-  )
+  expect([...registered.read]).toEqual(['asked'])
+  const { farmEdit, ownEdit, ownerOnly } = registered
+  const eachTime = new Set([...farmEdit, ...ownEdit, ...ownerOnly])
+  expect([...eachTime].sort()).toEqual(['asked', 'order', 'setting'])
 })

@@ -86,6 +86,9 @@ export const List = <T extends TSchema>(item: T, most = MOST_ENTRIES) =>
 export const Texts = List(Text, 100)
 export const Links = List(Link, 10)
 
+/** Whatever another request holds. */
+export const Anything = Type.Unknown()
+
 export const Rec = <P extends TProperties>(fields: P): TObject<P> => Type.Object(fields)
 
 /**

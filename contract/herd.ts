@@ -1,6 +1,19 @@
 import { get, gives, post, type Action, type Input } from './action'
 import type { Reason } from './codes'
-import { Corrected, Id, Ids, IdsUpTo, List, Maybe, Num, Packed, Rec, Text, TextUpTo } from './fields'
+import {
+  Anything,
+  Corrected,
+  Id,
+  Ids,
+  IdsUpTo,
+  List,
+  Maybe,
+  Num,
+  Packed,
+  Rec,
+  Text,
+  TextUpTo,
+} from './fields'
 import { limits } from './limits'
 
 /** Sows, their litters and what happens to them. */
@@ -25,33 +38,8 @@ export interface Present {
   present?: { id: number; heads: number }[]
 }
 
-/** The animals, pens or things of an entry and its heads, by the fields that entries have for them; empty for others. */
-export const getSubject = post(
-  '/api/ep/getSubject',
-  {
-    earTag1: Maybe(Text),
-    roomId: Maybe(Text),
-    colName: Maybe(Text),
-    vaccineName: Maybe(Text),
-    pigId: Maybe(Ids),
-    fromPigId: Maybe(Id),
-    toPigId: Maybe(Id),
-    pigIds: Maybe(Ids),
-    pigs: Maybe(List(Rec({ id: Id }))),
-    batchId: Maybe(Id),
-    fromBatchId: Maybe(Id),
-    columnId: Maybe(Id),
-    toColumnId: Maybe(Id),
-    pigfixeventId: Maybe(Id),
-    obj: Maybe(List(Rec({ pigId: Id }))),
-    objType: Maybe(Id),
-    objIds: Maybe(Ids),
-    disObj: Maybe(List(Rec({ disObjName: Maybe(Text) }))),
-    pigtype: Maybe(Id),
-    count: Maybe(Text),
-  },
-  gives<{ name: string }>(),
-)
+/** The animals, pens or things that an entry is about, and its heads; empty for others. */
+export const getSubject = post('/api/ep/getSubject', { entry: Anything }, gives<{ name: string }>())
 
 // The register
 

@@ -71,7 +71,7 @@ export const keys = {
   lastUrlInfo: handOver<LastRequest>(),
   weaning: handOver(), // the question for a new log-in is open
   alertAlready: handOver(), // the same in the import of a herd
-  // The phone's own, see phone/shell/unheard.ts
+  // The phone's own, see phone/shell/entries/unheard.ts
   unheardEntries: phone<{ texts: string[]; sentFor: number; fate?: string }[]>(),
   requestpageFrom: handOver(),
 

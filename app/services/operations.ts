@@ -1,6 +1,7 @@
 /** A service object is a list of its operations: each names its action, what callers give, and what is sent of it. */
 import type { EnvKey } from '@contract/account'
 import type { Input, Method, Reply } from '@contract/action'
+import type { Actions } from '@contract/all'
 import type { AnswerText, AnyReply, Problem } from '@/framework/requests'
 import { ExCommunication } from '@/framework/requests/ExCommunication'
 import { ExCommunication_mall } from '@/framework/requests/ExCommunication_mall'
@@ -9,24 +10,6 @@ import type { Indata } from '@/framework/requests/addresses'
 import { ExLoader } from '@/framework/loader'
 import { currentFarm, ExStorage } from '@/framework/storage'
 import type { StoredKey } from '@/framework/stored'
-
-/** Types alone: the code of these files belongs to the back-end. A new one gets its line here. */
-type Contract =
-  | typeof import('@contract/account')
-  | typeof import('@contract/adverts')
-  | typeof import('@contract/chat')
-  | typeof import('@contract/community')
-  | typeof import('@contract/disease')
-  | typeof import('@contract/herd')
-  | typeof import('@contract/home')
-  | typeof import('@contract/housing')
-  | typeof import('@contract/immune')
-  | typeof import('@contract/mall')
-  | typeof import('@contract/pictures')
-  | typeof import('@contract/points')
-  | typeof import('@contract/prices')
-  | typeof import('@contract/store')
-type Actions = Contract extends infer Area ? (Area extends unknown ? Area[keyof Area] : never) : never
 
 /** What follows the module in the addresses of its actions. */
 type Names<Domain extends string, M extends Method, A = Actions> = A extends {

@@ -4,6 +4,7 @@ import { ValueErrorType } from '@sinclair/typebox/errors'
 import { TransformDecodeError, Value } from '@sinclair/typebox/value'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Action, Given, Taken } from '@contract/action'
+import type { Change } from '@contract/entries'
 import { WrongValue, tooMany, type Read } from '@contract/fields'
 import { allowance } from './allowance'
 import type { Context } from './context'
@@ -18,6 +19,9 @@ type Handler<A> = (input: Taken<A>, who: Who, request: FastifyRequest) => Answer
 type WriteHandler<A> = (input: Taken<A>, who: Who) => Answer<A>
 /** Waits for what it needs, such as a hashed password, and gives back the step that writes. */
 type PreparingHandler<A> = (input: Taken<A>, who: Who) => Promise<() => Answer<A>>
+
+/** A request that isn't a mere read: the phone has to know what to do when its answer gets lost. */
+type Told<A> = [A] extends [Change] ? A : 'contract/entries.ts has to say what it is'
 
 /** A body that doesn't fit its schema is refused in words before any handler sees it. */
 export function reader<T extends TSchema>(schema: T) {
@@ -92,7 +96,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
   /** All or nothing. `check` refuses whoever may not. */
   const write =
     (booked: 'once' | 'each time', check?: (who: Who) => void) =>
-    <A extends Action>(action: A, handler: WriteHandler<A>) => {
+    <A extends Action>(action: A & Told<A>, handler: WriteHandler<A>) => {
       const run = (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
         check?.(who)
@@ -106,7 +110,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
 
   return {
     /** Needs no log-in, and ignores one. */
-    open<A extends Action>(action: A, handler: Handler<A>, { changes = false } = {}) {
+    open<A extends Action>(action: A & Told<A>, handler: Handler<A>, { changes = false } = {}) {
       route(action, (input, request) => handler(input(), NO_ONE, request), { isOpen: true, changes })
     },
 
@@ -133,7 +137,7 @@ export function actions(app: FastifyInstance, ctx: Context) {
     /** The owner's alone: sub-accounts and their history. */
     ownerOnly: write('each time', mustBeOwner),
 
-    preparedWrite<A extends Action>(action: A, handler: PreparingHandler<A>) {
+    preparedWrite<A extends Action>(action: A & Told<A>, handler: PreparingHandler<A>) {
       const run = async (input: () => Taken<A>, request: FastifyRequest) => {
         const who = whoAsks(ctx, request)
         const known = firstAnswer(ctx, who, request.headers.requestnumber)

@@ -19,7 +19,9 @@ const echo = post(
   },
   gives<{ data: unknown }>(),
 )
-const write = post('/api/ep/write', { fail: Num })
+/** Changes have to be requests that the phone knows. */
+type Known = '/api/ep/addPigBorn'
+const write = post('/api/ep/write' as Known, { fail: Num })
 const plain = get('/api/ep/plain/:kind', { kind: Text, q: Text }, gives<{ data: unknown }>())
 
 const service: Service = (on, ctx) => {
@@ -131,9 +133,9 @@ it('books an entry once that is sent again after its answer got lost, and anew a
   let refusal = '没有找到该舍'
   const entries: string[] = []
   const set: string[] = []
-  const entered = post('/api/ep/entered', { name: Text }, gives<{ count: number }>())
-  const later = post('/api/ep/later', { name: Text }, gives<{ count: number }>())
-  const named = post('/api/ep/named', { name: Text })
+  const entered = post('/api/ep/entered' as Known, { name: Text }, gives<{ count: number }>())
+  const later = post('/api/ep/later' as Known, { name: Text }, gives<{ count: number }>())
+  const named = post('/api/ep/named' as Known, { name: Text })
   const book = (name: string) => {
     if (refusal) refuse(refusal)
     const count = entries.push(name)
@@ -168,7 +170,9 @@ it('books an entry once that is sent again after its answer got lost, and anew a
   expect(await send('entered', 'c')).toMatchObject({ count: 3 })
   expect(await send('entered', 'a', other)).toMatchObject({ count: 4 })
   expect(await send('entered', 'a', back.login('ORG_PIG_OPR', user.farm))).toEqual(again)
-  expect(await user.post('/api/ep/entered', { name: 'without a number' })).toMatchObject({ count: 5 })
+  expect(await user.post('/api/ep/entered' as Known, { name: 'without a number' })).toMatchObject({
+    count: 5,
+  })
 
   // A name may have been changed by others since.
   await send('named', 'd')

@@ -8,7 +8,7 @@ import { pictureAddress } from '../pictures/store'
 import type { Service } from './server'
 import { testBackend } from './testing'
 
-const pictures = post('/api/ep/pictures', { head: Text }, gives<{ data: string[] }>())
+const pictures = post('/api/ep/pictures' as '/api/ep/addPigBorn', { head: Text }, gives<{ data: string[] }>())
 const service: Service = (on, ctx) => {
   on.open(getEnvData, () => ({ data: environment(ctx) }))
   on.open(pictures, async ({ head }) => {

@@ -5,7 +5,7 @@ import { listenToPages, pressBack } from './calls'
 import { refillSpares, setScreen } from './frames'
 import { listenForBack } from './history'
 import Layers from './Layers.vue'
-import { sendLeft } from './left'
+import { sendLeft } from './entries/left'
 import { messages } from './messages'
 import { front, openWindow, START, wakeUp } from './windows'
 

@@ -1,8 +1,8 @@
 /** The requests of all pages. What a page only asks for ends with it; entries go on, see entries.ts. */
 import { AnsweredError, deliver, type HttpRequest } from '../http'
-import { enter, isOwnEntry } from './entries'
+import { enter, isOwnEntry } from './entries/enter'
 import type { Frame } from './frames'
-import { sendLeft } from './left'
+import { sendLeft } from './entries/left'
 import { publish, tellOutdated } from './windows'
 
 export async function send(from: Frame, answer: (text: string | null) => void, request: HttpRequest) {

@@ -3,17 +3,17 @@
  * When its answer got lost, who goes on to another animal or leaves the form has meant it (left.ts). Who sends another
  * text about the same animal has corrected it, and is asked only if it was booked by then.
  */
-import { isCorrection, isEntry, isRecord, isSameSubject } from '@contract/entries'
-import { newNumber, type HttpRequest } from '../http'
+import { isCorrection, isRecord, isSameSubject, kindOf } from '@contract/entries'
+import { newNumber, type HttpRequest } from '../../http'
 import { bookedOf, outdateAll, post, type Answer } from './delivery'
-import type { Frame } from './frames'
+import type { Frame } from '../frames'
 import { equalTo, meantAgain, named, RECORD_MS, sendLeft, tell, tellLost, THING_MS, timeOf } from './left'
-import { ask, showNotice } from './messages'
+import { ask, showNotice } from '../messages'
 import { account, forget, isKept, isUnknown, keep, madeAt, placeOfEqual, type Entry } from './unheard'
 
 /** Only who is logged in has records to change. */
-export const isOwnEntry = ({ method = 'GET', address, headers }: HttpRequest) =>
-  Boolean(headers?.token) && isEntry(method, address)
+export const isOwnEntry = (request: HttpRequest) =>
+  Boolean(request.headers?.token) && kindOf(request) !== 'asked'
 
 /** One page sends a number where another one sends its text. */
 const textOf = ({ address, body }: HttpRequest) =>
@@ -35,10 +35,6 @@ export async function enter(from: Frame, request: HttpRequest): Promise<string> 
 }
 
 const PATIENCE_MS = 3000
-/** What nobody wants any more once he has gone on. */
-const ONCE = /\/(UserLogout|save-\w+-like|order|OrderSave|editCart|pay\w*|notification)\b/
-/** What was said can't be corrected any more. */
-const SAID = /\/(openTopic|detail\/ask|save-\w+-comment|comments)/
 
 /** To which entry a request belongs, or the answer when it isn't sent. */
 async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answer> {
@@ -57,19 +53,24 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
     latest: 0,
     request,
   }
-  // The import of a herd numbers its entries itself, and no password is kept.
-  if (headers!.requestNumber || /Pwd/.test(path)) return { ...next, place: '', sentFor: 0 }
+  const kind = kindOf(request)
+  // The import of a herd numbers its entries itself.
+  if (headers!.requestNumber || kind === 'secret') return { ...next, place: '', sentFor: 0 }
 
-  if (!isRecord(path, body)) {
+  if (!isRecord(request)) {
     // What sets or ends a thing needs no form: it is the same until it is set otherwise. What undoes it takes its place.
     const place = `${account()} ${path.replace('unblock', 'block')}`
     const begun = madeAt(place)
     // Of an order that was placed after all nobody has heard; a thing may have been set otherwise since.
     const isOver = !begun || Date.now() - begun.at > THING_MS || (begun.fate === 'saved' && begun.sentFor)
     if (!isOver && begun.texts.includes(text)) return begun
-    if (begun && !isSameSubject(begun.request.body, body)) release(begun)
-    if (ONCE.test(path)) return { ...next, place, sentFor: 0 }
-    return inTurn({ ...next, place, sentFor: isCorrection(body) ? RECORD_MS : THING_MS })
+    if (begun && !isSameSubject(begun.request, request)) release(begun)
+    if (kind === 'order' || kind === 'passing') return { ...next, place, sentFor: 0 }
+    return inTurn({
+      ...next,
+      place,
+      sentFor: kind === 'ending' || isCorrection(request) ? RECORD_MS : THING_MS,
+    })
   }
 
   const place = `${page} ${form ?? path}`
@@ -77,7 +78,7 @@ async function entryOf(from: Frame, request: HttpRequest): Promise<Entry | Answe
   const begun = madeAt(place)
   if (begun) {
     const known = placeOfEqual(begun, text, true)
-    const isCorrected = known >= 0 || isSameSubject(begun.request.body, body) || (await isNewTag(begun, body))
+    const isCorrected = known >= 0 || isSameSubject(begun.request, request) || (await isNewTag(begun, body))
     if (isCorrected === null) return refused('没有提交')
     if (isCorrected)
       return Object.assign(begun, { request, latest: known < 0 ? begun.texts.push(text) - 1 : known })
@@ -138,7 +139,7 @@ async function book(from: Frame, entry: Entry): Promise<Answer> {
     note(entry, { fate: 'refused' })
     return answer
   }
-  const isSaid = SAID.test(entry.request.address)
+  const isSaid = kindOf(entry.request) === 'said'
   if (bookedOf(entry, answer) === entry.latest) {
     forget(entry)
     if (entry.texts.length > 1 && !fate && !isSaid)

@@ -1,5 +1,5 @@
 /** Entries of which nobody has heard yet what became of them, and those that were saved after their form was left. */
-import type { HttpRequest } from '../http'
+import type { HttpRequest } from '../../http'
 
 export interface Entry {
   number: string

@@ -2,12 +2,12 @@
  * Entries whose form was left, or has gone on to another animal, before their answer came. They were meant: the phone
  * sends them again until the back-end has said what became of them, and names them.
  */
-import { isRecord } from '@contract/entries'
-import { AnsweredError, deliver, type HttpRequest } from '../http'
+import { isRecord, kindOf } from '@contract/entries'
+import { AnsweredError, deliver, type HttpRequest } from '../../http'
 import { bookedOf, post, type Answer } from './delivery'
-import { ask, showNotice, tellInPassing } from './messages'
+import { ask, showNotice, tellInPassing } from '../messages'
 import { equalBefore, forget, isKept, isOwn, keep, oldest, outliveApp, type Entry } from './unheard'
-import { allFrames } from './windows'
+import { allFrames } from '../windows'
 
 /** After that the back-end may have forgotten that it has booked a record, and a thing may have been set otherwise. */
 export const RECORD_MS = 29 * 86_400_000
@@ -49,7 +49,7 @@ async function sendEach() {
 }
 /** Records from other forms that say the same. A thing that is set again stays as it is. */
 export const equalTo = (entry: Entry) =>
-  isRecord(entry.request.address, entry.request.body) && entry.texts.length === 1 ? equalBefore(entry) : []
+  isRecord(entry.request) && entry.texts.length === 1 ? equalBefore(entry) : []
 
 /**
  * The equal one that its person means again, null when he goes back instead of telling. He is asked unless he had read
@@ -72,11 +72,9 @@ const asNow = (request: HttpRequest): HttpRequest => ({
   timeout: SENT_WITHIN_MS,
 })
 
-/** Nobody has to check these. */
-const UNTOLD = /\/(UserLogout|save-\w+-like)\b/
 export function tellLost(entry: Entry) {
   forget(entry)
-  if (isOwn(entry) && !UNTOLD.test(entry.request.address))
+  if (isOwn(entry) && kindOf(entry.request) !== 'passing')
     showNotice(headingOf(entry), '没有收到回复，可能没有保存。请核对一下，没有保存的话再提交一次')
 }
 
@@ -110,7 +108,12 @@ const headingOf = ({ title, at }: Entry, name = '') =>
 export async function named(entry: Entry) {
   const { request } = entry
   const address = new URL('/api/ep/getSubject', new URL(request.address, location.href)).href
-  const name = await deliver({ ...asNow(request), method: 'POST', address }).then(
+  const name = await deliver({
+    ...asNow(request),
+    method: 'POST',
+    address,
+    body: { entry: request.body },
+  }).then(
     ({ text }) => JSON.parse(text).name as string,
     () => '',
   )

@@ -1,8 +1,8 @@
 /** The way of an entry to the back-end, and what other pages learn from its answer. */
-import { deliver, type HttpRequest } from '../http'
-import type { Frame } from './frames'
+import { deliver, type HttpRequest } from '../../http'
+import type { Frame } from '../frames'
 import type { Entry } from './unheard'
-import { allFrames, tellOutdated } from './windows'
+import { allFrames, tellOutdated } from '../windows'
 
 export interface Answer {
   result: number

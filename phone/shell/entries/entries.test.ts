@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { Frame } from './frames'
+import type { Frame } from '../frames'
 import { sendLeft } from './left'
-import { messages } from './messages'
-import { Records } from './records'
-import { send } from './requests'
+import { messages } from '../messages'
+import { Records } from '../records'
+import { send } from '../requests'
 
 const open = vi.hoisted(() => new Set<{ gone: boolean }>())
-vi.mock('./windows', () => ({ allFrames: () => [...open].filter(({ gone }) => !gone), tellOutdated() {} }))
+vi.mock('../windows', () => ({ allFrames: () => [...open].filter(({ gone }) => !gone), tellOutdated() {} }))
 
 type Form = Frame & { gone: boolean }
 function openForm() {
@@ -52,7 +52,8 @@ const fetched = vi.fn()
 vi.stubGlobal('fetch', fetched)
 async function carry(address: string, { headers, body }: { headers: Record<string, string>; body: string }) {
   if (isCut) throw new TypeError('Failed to fetch')
-  if (address.endsWith('getSubject')) return new Response(JSON.stringify({ name: JSON.parse(body).pigId }))
+  if (address.endsWith('getSubject'))
+    return new Response(JSON.stringify({ name: JSON.parse(body).entry.pigId }))
   if (address === '/list') return new Response('{"result":1}')
   const fate = body === JSON.stringify(latest) ? network : 'good'
   if (fate !== 'good') network = 'good'
@@ -74,8 +75,9 @@ beforeEach(() => {
   fetched.mockImplementation(carry)
 })
 
+const DEATH = '/api/ep/addDeathPig'
 /** What its person hears, and is asked. Who taps in haste presses the first button. */
-async function enter(form: Frame, body: object, fate: Network = 'good', button = 0, address = '/addDeath') {
+async function enter(form: Frame, body: object, fate: Network = 'good', button = 0, address = DEATH) {
   ;[network, latest] = [fate, body]
   let answer: string | null | undefined
   const request = { method: 'POST', address, headers: { token: 'A' }, body, form: 'form 1' } as const
@@ -133,9 +135,11 @@ it.each<[name: string, booked: string[], ...Step[]]>([
 it('a new sow whose tag was mistyped before an answer got lost is there once, and two sows are there twice', async () => {
   const ISNT = (tag: string) => expect.stringContaining(`${tag}还没有等到回复。`)
   const form = openForm()
-  await enter(form, { earTag1: 'A1' }, 'lost')
-  expect((await enter(form, { earTag1: 'A2' }, 'unheard')).told).toEqual(ISNT('A1'))
-  expect((await enter(form, { earTag1: 'A22' }, 'good', 1)).told).toMatch(/^A2还没.*,..:..提交的已保存/)
+  const register = (earTag1: string, fate: Network, button = 0) =>
+    enter(form, { earTag1 }, fate, button, '/api/pigrecord/PigReg')
+  await register('A1', 'lost')
+  expect((await register('A2', 'unheard')).told).toEqual(ISNT('A1'))
+  expect((await register('A22', 'good', 1)).told).toMatch(/^A2还没.*,..:..提交的已保存/)
   expect(booked).toEqual(['A1 ', 'A2 ', 'A22 '])
 })
 
@@ -160,8 +164,8 @@ it('who leaves a form without an answer has meant it: it is sent as soon as ther
 
 it('what was set last holds, though an earlier answer got lost', async () => {
   const list = openForm()
-  await enter(list, { pigId: 1, dead: 1 }, 'lost', 0, '/receiver/update')
-  await enter(list, { pigId: 2, dead: 2 }, 'good', 0, '/receiver/update')
+  await enter(list, { pigId: 1, dead: 1 }, 'lost', 0, '/api/pigrecord/adjustEarTag')
+  await enter(list, { pigId: 2, dead: 2 }, 'good', 0, '/api/pigrecord/adjustEarTag')
   await leave(list)
   expect(booked).toEqual(['1 1', '2 2'])
 })
@@ -170,10 +174,10 @@ it('an order that was given up is placed only once its person orders again', asy
   for (const fate of ['lost', 'unheard'] as const) {
     booked = []
     const form = openForm()
-    await enter(form, { pigId: fate, dead: 1 }, fate, 0, '/order/generate')
+    await enter(form, { pigId: fate, dead: 1 }, fate, 0, '/api/order/generate')
     await leave(form)
     expect(booked.length).toBe(fate === 'lost' ? 0 : 1)
-    expect(await enter(openForm(), { pigId: fate, dead: 1 }, 'good', 0, '/order/generate')).toEqual({
+    expect(await enter(openForm(), { pigId: fate, dead: 1 }, 'good', 0, '/api/order/generate')).toEqual({
       isAccepted: true,
       told: '',
     })
@@ -183,8 +187,10 @@ it('an order that was given up is placed only once its person orders again', asy
 
 it('a message can not be corrected once it was sent: the next one follows it', async () => {
   const talk = openForm()
-  await enter(talk, { pigId: 1, dead: 1 }, 'unheard', 0, '/openTopicAndChart')
-  expect((await enter(talk, { pigId: 1, dead: 2 }, 'good', 0, '/openTopicAndChart')).told).toBe('')
+  await enter(talk, { pigId: 1, dead: 1 }, 'unheard', 0, '/api/topic/v1/openTopicAndChart')
+  expect((await enter(talk, { pigId: 1, dead: 2 }, 'good', 0, '/api/topic/v1/openTopicAndChart')).told).toBe(
+    '',
+  )
   expect(booked).toEqual(['1 1', '1 2'])
 })
 
@@ -239,9 +245,9 @@ it('whatever gets lost, is corrected or left, there is one record of each animal
 
 it('a row that is sent again is the same, until another one was sent', async () => {
   const list = openForm()
-  for (const address of ['/obj/close', '/changePigMilestone', '/delete-blog'])
+  for (const address of ['diseases/v1/obj/close', 'pigrecord/changePigMilestone', 'bulletin/v1/delete-blog'])
     for (const [id, fate] of [[1, 'unheard'], [1], [2, 'unheard'], [1]] as const)
-      expect((await enter(list, { id: `${address} ${id}` }, fate, undefined, address)).told).toBe('')
+      expect((await enter(list, { id: `${address} ${id}` }, fate, 0, `/api/${address}`)).told).toBe('')
   expect(booked).toHaveLength(9)
 })
 
@@ -282,7 +288,7 @@ async function ask(from: Frame, address: string, answer: string | null, body = {
 
 it('an entry keeps its number until somebody has heard that it was accepted', async () => {
   const form = openForm()
-  const add = (answer: string | null) => ask(form, '/add', answer, { name: 'A1' })
+  const add = (answer: string | null) => ask(form, DEATH, answer, { name: 'A1' })
   const number = await add(null)
   expect(number).toMatch(/^\w{32}\.0$/)
   for (const answer of ['<!doctype html>', null, '{"result":0}', '{"result":-1}', ACCEPTED])
@@ -303,13 +309,13 @@ it.each([
 
 const WAITS = asks('添加离场记录 ..:.. 还没有保存，有网络后自动提交')
 it.each([
-  ['/add', '{"result":1,"data":[{"objId":4}]}', asks('添加离场记录 1栏 ..:.. 已保存')],
-  ['/add', '{"result":0,"msg":"耳标号已存在"}', '没有保存：耳标号已存在'],
-  ['/add', '{"result":-1,"msg":"身份信息已过期"}', undefined],
-  ['/add', '{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
-  ['/add', '{"result":1,"msg":"A2 已取消断奶","data":[]}', 'A2 已取消断奶'],
-  ['/add', null, WAITS],
-  ['/changePigMilestone', null, WAITS],
+  [DEATH, '{"result":1,"data":[{"objId":4}]}', asks('添加离场记录 1栏 ..:.. 已保存')],
+  [DEATH, '{"result":0,"msg":"耳标号已存在"}', '没有保存：耳标号已存在'],
+  [DEATH, '{"result":-1,"msg":"身份信息已过期"}', undefined],
+  [DEATH, '{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
+  [DEATH, '{"result":1,"msg":"A2 已取消断奶","data":[]}', 'A2 已取消断奶'],
+  [DEATH, null, WAITS],
+  ['/api/pigrecord/changePigMilestone', null, WAITS],
   ['/api/store/payment', null, expect.stringContaining('可能没有保存')],
   ['/api/uic/UserLogout.json', null, undefined],
   ['/api//bulletin/v1/save-blog-like?', null, undefined],
@@ -331,7 +337,7 @@ it('what became of an entry is told to nobody else; it is sent once its person h
   fetched.mockReturnValueOnce(new Promise((_, fail) => (lose = () => fail(new TypeError('lost')))))
   const body = { pigId: 1, dead: 3 }
   const heard = new Promise(heard => {
-    void send(form, heard, { method: 'POST', address: '/add', headers: { token: 'A' }, body })
+    void send(form, heard, { method: 'POST', address: DEATH, headers: { token: 'A' }, body })
   })
   await settled()
   localStorage.setItem('lastUser', 'another')
