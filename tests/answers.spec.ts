@@ -180,7 +180,7 @@ test('what is corrected after its answer got lost is booked once, and its person
   await form(phone).getByLabel('数量').fill('2')
   for (const _ of [1, 2]) {
     await save(phone)
-    await phone.press('修改那一条')
+    await phone.press('不提交')
     await expect(phone.toast(/这次的没有提交。请返回核对..:..的记录/)).toBeVisible()
   }
   await phone.leave('QX_pig_LeaveAdd')

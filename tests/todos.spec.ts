@@ -96,7 +96,7 @@ test("an operator works a day's list off, though an answer is lost and a colleag
   await phone.on(`${FORM}/content`).getByLabel('公猪耳标').fill('B8')
   // The second tap isn't meant for the next sow, who stands there by then.
   await phone.doubleTap(phone.on(`${FORM}/content`).getByRole('button', { name: '提交处理' }))
-  await phone.press('修改那一条')
+  await phone.press('不提交')
   await expect(phone.toast(/这次的没有提交/)).toBeVisible()
   await expect(phone.on(FORM).getByText('耳标号:DAY2')).toBeVisible()
   await commit(phone)

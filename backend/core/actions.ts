@@ -9,7 +9,7 @@ import { WrongValue, tooMany, type Read } from '@contract/fields'
 import { allowance } from './allowance'
 import type { Context } from './context'
 import { inOneRead, inOneStep } from './database'
-import { firstAnswer, once } from './repeats'
+import { firstAnswer, once, unlessEntered } from './repeats'
 import { refuse } from './replies'
 import { NO_ONE, loggedIn, sentBy, whoAsks, type Who } from './sessions'
 
@@ -101,9 +101,11 @@ export function actions(app: FastifyInstance, ctx: Context) {
         const who = whoAsks(ctx, request)
         check?.(who)
         const work = () => allowed(who, () => handler(input(), who))
-        return booked === 'once'
-          ? once(ctx, who, request.headers.requestnumber, work)
-          : inOneStep(ctx.db, work)
+        if (booked === 'each time') return inOneStep(ctx.db, work)
+        const waited = Number((request.query as { waited?: string }).waited)
+        return once(ctx, who, request.headers.requestnumber, () =>
+          waited ? unlessEntered(ctx, waited, work) : work(),
+        )
       }
       route(action, run, { changes: true })
     }

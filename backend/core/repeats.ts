@@ -5,6 +5,7 @@
  */
 import type { Context } from './context'
 import { inOneStep, prepared } from './database'
+import { refuse } from './replies'
 import type { Who } from './sessions'
 
 /** An imported herd may lie on a phone for weeks before somebody sends it again. */
@@ -58,4 +59,32 @@ export function once<Answer>(ctx: Context, who: Who, sent: unknown, work: () => 
     if (changes.get() !== before) keepAnswer(ctx, who, sent, answer)
     return answer
   })
+}
+
+/**
+ * What the phone sends by itself was entered a while ago. Since then the pigs may have been weaned or counted without those
+ * that it takes off, or its person may have entered the same on another phone.
+ */
+const ENTERED_SINCE = `
+  select other.kind = new.kind same from event new join event other
+    on other.id > coalesce((select id from event where at < @since order by id desc limit 1), 0)
+      and other.id <= @last and other.void = 0
+  where new.id > @last and (
+    new.kind in ('death', 'sale') and (
+      other.kind = 'wean' and other.litter_id = new.litter_id or
+      other.kind = 'adjust' and other.to_id = new.batch_id)
+    or (other.account_id, other.kind, other.day, other.sow_id, other.litter_id, other.batch_id, other.to_id, other.qty)
+      is (new.account_id, new.kind, new.day, new.sow_id, new.litter_id, new.batch_id, new.to_id, new.qty))`
+
+/** The same work, which is undone if the diary knows of it already. `waited`: since so many milliseconds. */
+export function unlessEntered<Answer>(ctx: Context, waited: number, work: () => Answer): Answer {
+  const last = prepared(ctx.db, 'select coalesce(max(id), 0) from event').pluck().get()
+  const answer = work()
+  const since = ctx.now() - waited
+  const known = prepared(ctx.db, ENTERED_SINCE).get({ last, since }) as { same: number } | undefined
+  if (known) {
+    const why = known.same ? '您后来添加过相同的记录' : '后来已断奶或盘点，可能已经算在内'
+    refuse(`${why}。请核对，需要的话再添加一次`)
+  }
+  return answer
 }

@@ -516,3 +516,36 @@ it('no farm grows beyond what the others can wait for', async () => {
   for (const [path, body, msg] of full)
     expect(await user.post(`/api/pigrecord/${path}`, body)).toEqual({ result: 0, msg })
 })
+
+it('a death that is sent late takes no pig twice, after a colleague has weaned or counted, or on another phone', async () => {
+  const farm = await pigFarm()
+  const litter = {
+    pigtype: 2,
+    pigId: 1,
+    infantId: await farm.weanedLitter('A1', 12, 21),
+    ttDate: '2026-06-01',
+    reasonId: 11,
+  }
+  await farm.buy('保育1', 20, 40, 12)
+  const { batchId } = await farm.pen('保育1')
+  const dead = { batchId, ttDate: '2026-06-01', reasonId: BITTEN }
+  const tell = async (action: string, body: object, hours: number) => {
+    const { result, msg } = await farm.user.post(`/api/ep/${action}?waited=${hours * 3_600_000}`, body)
+    return result === 1 ? 'booked' : msg
+  }
+  farm.wait(60_000)
+  expect(await tell('addDeathPig', { ...litter, count: 1 }, 1)).toMatch(/后来已断奶/)
+  expect(await tell('addUnitDeathPig', { ...dead, count: 1 }, 1)).toBe('booked')
+  expect(await tell('addUnitDeathPig', { ...dead, count: 1 }, 1)).toMatch(/相同的记录/)
+  expect(await tell('addUnitDeathPig', { ...dead, count: 2 }, 1)).toBe('booked')
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 17 })
+
+  farm.wait(3_600_000)
+  expect(await tell('addDeathPig', { ...litter, count: 1 }, 0.5)).toBe('booked')
+  const shown = { qty: 17, avgAge: 40, avgWeight: 12 }
+  const counted = { type: 2, columnId: farm.pens['保育1'], shownBatch: batchId, shown, ...shown, qty: 15 }
+  expect(await farm.user.post('/api/ep/addBatchByType', counted)).toMatchObject({ result: 1 })
+  farm.wait(60_000)
+  expect(await tell('addUnitDeathPig', { ...dead, count: 3 }, 0.5)).toMatch(/盘点/)
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 15 })
+})

@@ -9,6 +9,8 @@ interface Dialog {
   goesOn: number
   answer(button: number): void
   page: Page
+  /** Of a notice: what each of its titles has to do once it was read. */
+  readers?: (() => void)[]
 }
 /** Who asked. */
 interface Page {
@@ -43,6 +45,9 @@ export function showToast(text: string, ms: number, position: number) {
 }
 const PASSING_MS = 4000
 export const MOST_PASSING = 3
+/** As soon as somebody looks at the phone. */
+export const whenSeen = (work: () => void) =>
+  document.hidden ? document.addEventListener('visibilitychange', work, { once: true }) : work()
 /** Each can be read for so long: what has no room waits for what came before. */
 export function tellInPassing(text: string) {
   const { passing } = messages
@@ -61,12 +66,14 @@ export const ask = (title: string, text: string, ...buttons: string[]) =>
   new Promise<number>(answer =>
     showDialog({ title, text, buttons, goesOn: 0, answer, page: { gone: false } }),
   )
-const noAnswer = () => {}
 /** Stays until it was read. What several pages have to tell alike is said once. */
-export function showNotice(title: string, text: string) {
-  const same = messages.dialogs.find(dialog => dialog.text === text && dialog.answer === noAnswer)
-  if (same) same.title += `\n${title}`
-  else showDialog({ title, text, buttons: ['知道了'], goesOn: 0, answer: noAnswer, page: { gone: false } })
+export function showNotice(title: string, text: string, hasRead = () => {}) {
+  const same = messages.dialogs.find(dialog => dialog.text === text && dialog.readers)
+  same?.readers!.push(hasRead)
+  if (same) return void (same.title += `\n${title}`)
+  const readers = [hasRead]
+  const answer = () => readers.forEach(hear => hear())
+  showDialog({ title, text, buttons: ['知道了'], goesOn: 0, answer, readers, page: { gone: false } })
 }
 
 /** What only a page that is gone could end or answer goes with it; a notice stays until it was read. */

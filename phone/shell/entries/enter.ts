@@ -1,23 +1,26 @@
 /**
- * Entries, which somebody would miss. Each has one number, under which the back-end books one text, whichever comes first.
- * When its answer got lost, who goes on to another animal or leaves the form has meant it (left.ts). Who sends another
- * text about the same animal has corrected it, and is asked only if it was booked by then.
+ * Entries, which somebody would miss. The back-end books one text under the number of each, whichever comes first.
+ *
+ * - On its form (this file): an entry is sent when its person saves it. Accepted, it is forgotten. Refused or without an
+ *   answer, it stays for him to send again; another text about the same animal corrects it, and he is asked only if the
+ *   first one was booked by then.
+ * - Left (left.ts): he has gone on to another animal, or closed the form, before there was an answer. He has meant it, so
+ *   the phone sends it again by itself, until it was booked or refused, or is too old.
+ * - Settled (`fate`): the phone tells him what became of it. If the app is closed before he can have read that, the next
+ *   start sends it again, and gets the same answer.
+ * - Read: one that was saved is known for a day, as he may enter the same again; others are forgotten.
  */
 import { isCorrection, isRecord, isSameSubject, kindOf } from '@contract/entries'
 import { newNumber, type HttpRequest } from '../../http'
 import { bookedOf, outdateAll, post, type Answer } from './delivery'
 import type { Frame } from '../frames'
 import { equalTo, meantAgain, named, RECORD_MS, sendLeft, tell, tellLost, THING_MS, timeOf } from './left'
-import { ask, showNotice } from '../messages'
-import { account, forget, isKept, isUnknown, keep, madeAt, placeOfEqual, type Entry } from './unheard'
+import { ask, showNotice, whenSeen } from '../messages'
+import { account, forget, isKept, isUnknown, keep, madeAt, placeOfEqual, textOf, type Entry } from './unheard'
 
 /** Only who is logged in has records to change. */
 export const isOwnEntry = (request: HttpRequest) =>
   Boolean(request.headers?.token) && kindOf(request) !== 'asked'
-
-/** One page sends a number where another one sends its text. */
-const textOf = ({ address, body }: HttpRequest) =>
-  `${account()} ${address}${JSON.stringify(body, (_, value: unknown) => (typeof value === 'number' ? String(value) : value))}`
 
 const refused = (msg: string): Answer => ({ result: 0, msg })
 
@@ -127,35 +130,36 @@ function note(entry: Entry, known: Partial<Entry>) {
 }
 
 async function book(from: Frame, entry: Entry): Promise<Answer> {
-  const { fate } = entry
-  // It was left while earlier ones were sent, and may have been sent with them.
-  if (from.gone && isKept(entry)) return refused('')
-  if (entry.place) keep(Object.assign(entry, { fate: undefined }))
+  // It was left while earlier ones were sent: it is sent after them.
+  if (from.gone && entry.sentFor) return refused('')
+  if (entry.place) keep(Object.assign(entry, { fate: undefined, isUnread: false }))
   const answer = await post(entry, from)
   if (from.gone) void tell(entry, answer)
   // Once its person has logged in again, it is sent.
   if (from.gone || answer.result < 0) return answer
+  const { texts, latest, unsaved = 0 } = entry
   if (answer.result !== 1) {
-    note(entry, { fate: 'refused' })
+    note(entry, { fate: 'refused', isUnread: true, unsaved: texts.length })
+    whenSeen(() => note(entry, { isUnread: false }))
     return answer
   }
   const isSaid = kindOf(entry.request) === 'said'
-  if (bookedOf(entry, answer) === entry.latest) {
-    forget(entry)
-    if (entry.texts.length > 1 && !fate && !isSaid)
+  if (bookedOf(entry, answer) === latest) {
+    note(entry, { fate: 'saved', isUnread: true })
+    whenSeen(() => forget(entry))
+    if (!isSaid && texts.some((_, at) => at >= unsaved && at !== latest))
       showNotice(await named(entry), '之前提交的没有保存，这次的已保存。两条都要的话，请把前一条再提交一次')
     return answer
   }
 
   outdateAll(from)
   const time = timeOf(entry.at)
-  const question = `${time}提交的已保存。这次是另外一条，还是要修改那一条？`
-  if (isSaid || (await ask(entry.title, question, '修改那一条', '另外一条')) === 1) {
+  const question = `${time}提交的已保存。这次是另外一条吗？`
+  if (isSaid || (await ask(entry.title, question, '不提交', '另外一条')) === 1) {
     forget(entry)
-    const texts = [entry.texts[entry.latest]]
-    return book(from, { ...entry, number: newNumber(), at: Date.now(), texts, latest: 0 })
+    return book(from, { ...entry, number: newNumber(), at: Date.now(), texts: [texts[latest]], latest: 0 })
   }
-  note(entry, { fate: 'saved', readAt: Date.now() })
+  note(entry, { fate: 'saved', readAt: Date.now(), unsaved: texts.length })
   // A form may see by the first answer what is done.
   return { ...answer, ...refused(`这次的没有提交。请返回核对${time}的记录`) }
 }

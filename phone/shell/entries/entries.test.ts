@@ -35,6 +35,7 @@ function book(headers: Record<string, string>, body: string) {
   const [number] = headers.requestNumber.split('.')
   const repeated = known.get(number)
   const { dead, pigId, earTag1 } = JSON.parse(body)
+  if (dead === 99) return { result: 0, msg: '数量大于当前存活数' }
   if (!repeated) booked.push([pigId ?? earTag1, dead].join(' '))
   if (!repeated) known.set(number, headers.requestNumber)
   return { result: 1, msg: '', repeated }
@@ -48,12 +49,17 @@ let latest: object
 /** Not even a list comes. */
 let isCut = false
 let arrive: (() => unknown)[]
+/** Until then nobody hears the name of an entry. */
+let naming: Promise<void> | undefined
 const fetched = vi.fn()
 vi.stubGlobal('fetch', fetched)
 async function carry(address: string, { headers, body }: { headers: Record<string, string>; body: string }) {
   if (isCut) throw new TypeError('Failed to fetch')
-  if (address.endsWith('getSubject'))
-    return new Response(JSON.stringify({ name: JSON.parse(body).entry.pigId }))
+  if (address.endsWith('getSubject')) {
+    const { pigId, heads = '' } = JSON.parse(body).entry
+    await naming
+    return new Response(JSON.stringify({ name: `${pigId}${heads}` }))
+  }
   if (address === '/list') return new Response('{"result":1}')
   const fate = body === JSON.stringify(latest) ? network : 'good'
   if (fate !== 'good') network = 'good'
@@ -97,7 +103,7 @@ async function enter(form: Frame, body: object, fate: Network = 'good', button =
 
 const asks = (text: string) => expect.stringMatching(new RegExp(`^${text}$`))
 const EQUAL = asks('相同的内容(..-.. )?..:..已保存。还要再添加一条吗？')
-const OTHER = '..:..提交的已保存。这次是另外一条，还是要修改那一条？'
+const OTHER = '..:..提交的已保存。这次是另外一条吗？'
 const NOT_SENT = asks(`${OTHER},这次的没有提交。请返回核对..:..的记录`)
 const INSTEAD = asks('之前提交的没有保存，这次的已保存。.*')
 
@@ -112,6 +118,13 @@ it.each<[name: string, booked: string[], ...Step[]]>([
     [0, 1, 2, 'good', NOT_SENT],
     [0, 1, 2, 'good', NOT_SENT],
     [0, 1, 3],
+  ],
+  [
+    'refused, and corrected, whatever gets lost then',
+    ['1 2'],
+    [0, 1, 99, 'good', '数量大于当前存活数'],
+    [0, 1, 2, 'unheard'],
+    [0, 1, 2],
   ],
   ['another one of the same animal', ['1 2', '1 3'], [0, 1, 3, 'unheard'], [0, 1, 2, 'good', asks(OTHER), 1]],
   [
@@ -160,6 +173,105 @@ it('who leaves a form without an answer has meant it: it is sent as soon as ther
   expect((await enter(openForm(), { pigId: 1, dead: 3 })).told).toBe('')
   vi.useRealTimers()
   expect(booked).toEqual(['1 3', '1 3'])
+})
+
+it('who corrects an entry that was booked, and leaves its form, reads which figure it has', async () => {
+  const form = openForm()
+  await enter(form, { pigId: 1, dead: 3, heads: '三头' }, 'unheard')
+  isCut = true
+  await enter(form, { pigId: 1, dead: 2, heads: '两头' })
+  isCut = false
+  await leave(form)
+  await vi.waitFor(() =>
+    expect(messages.dialogs[0]).toMatchObject({ title: asks('添加离场记录 1三头 ..:..') }),
+  )
+})
+
+it('an equal entry is asked about until its person can have read that the first was saved', async () => {
+  let tellName = () => {}
+  naming = new Promise(done => (tellName = done))
+  const form = openForm()
+  await enter(form, { pigId: 1, dead: 3 }, 'lost')
+  await leave(form)
+  vi.useFakeTimers({ now: Date.now() + 5000, toFake: ['Date'] })
+  const next = openForm()
+  tellName()
+  naming = undefined
+  await settled()
+  expect((await enter(next, { pigId: 1, dead: 3 })).told).toEqual(EQUAL)
+  vi.useRealTimers()
+  expect(booked).toEqual(['1 3'])
+})
+
+it('a refused entry is told once, though its form closes while an earlier one is sent', async () => {
+  isCut = true
+  const [first, second] = [openForm(), openForm()]
+  await enter(first, { pigId: 1, dead: 3 })
+  first.gone = true
+  isCut = false
+  const entered = enter(second, { pigId: 2, dead: 99 })
+  second.gone = true
+  const { told } = await entered
+  await leave(openForm())
+  expect([told, ...messages.dialogs.map(({ text }) => text)].filter(Boolean)).toEqual([
+    '没有保存：数量大于当前存活数',
+  ])
+})
+
+it('what ends one thing after the other without a network ends them all', async () => {
+  const list = openForm()
+  const close = (diseaseRecId: number) =>
+    enter(list, { diseaseRecId, pigId: diseaseRecId }, 'lost', 0, '/api/diseases/v1/close')
+  for (const id of [1, 2]) await close(id)
+  await leave(list)
+  expect(booked.sort()).toEqual(['1 ', '2 '])
+})
+
+/** The app in another tab, or once it was started again. */
+async function otherApp() {
+  vi.resetModules()
+  const [left, requests, { messages }] = await Promise.all([
+    import('./left'),
+    import('../requests'),
+    import('../messages'),
+  ])
+  return { ...left, ...requests, messages }
+}
+
+it('what nobody has read before the phone closed the app is told after the next start', async () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  for (const [pigId, dead] of [
+    [1, 3],
+    [2, 99],
+  ]) {
+    const form = openForm()
+    await enter(form, { pigId, dead }, 'lost')
+    form.gone = true
+    await sendLeft()
+    await settled()
+  }
+  expect([booked, messages.passing]).toEqual([['1 3'], []])
+  hidden.mockRestore()
+  const app = await otherApp()
+  await app.sendLeft()
+  await settled()
+  expect(app.messages.passing).toEqual([asks('添加离场记录 1 ..:.. 已保存')])
+  expect(app.messages.dialogs).toMatchObject([{ text: '没有保存：数量大于当前存活数' }])
+  expect(booked).toEqual(['1 3'])
+})
+
+it('what waits in one tab of the browser stays, whatever another one enters', async () => {
+  const app = await otherApp()
+  isCut = true
+  await enter(openForm(), { pigId: 1, dead: 3 })
+  const request = { method: 'POST', address: DEATH, headers: { token: 'A' }, body: { pigId: 2 } } as const
+  await new Promise<unknown>(heard => void app.send(openForm(), heard, request))
+  await enter(openForm(), { pigId: 3, dead: 3 })
+  const kept: { texts: string[] }[] = JSON.parse(localStorage.getItem('unheardEntries')!)
+  const own = kept.flatMap(({ texts: [text] }) =>
+    text.startsWith(`${person} `) ? /"pigId":"(.)"/.exec(text)![1] : [],
+  )
+  expect(own.sort()).toEqual(['1', '2', '3'])
 })
 
 it('what was set last holds, though an earlier answer got lost', async () => {
@@ -275,7 +387,7 @@ const ACCEPTED = '{"result":1}'
 async function ask(from: Frame, address: string, answer: string | null, body = {}, requestNumber?: string) {
   let number = ''
   fetched.mockImplementation(async (to: string, { headers }) => {
-    if (to !== address) return new Response('{"name":"1栏"}')
+    if (!to.startsWith(address)) return new Response('{"name":"1栏"}')
     number = headers.requestNumber
     if (answer === null) throw new TypeError('Failed to fetch')
     return new Response(answer)
@@ -315,7 +427,8 @@ it.each([
   [DEATH, '{"result":1,"data":[{"eartag":"A1","msg":"还有哺乳仔猪"}]}', 'A1 还有哺乳仔猪'],
   [DEATH, '{"result":1,"msg":"A2 已取消断奶","data":[]}', 'A2 已取消断奶'],
   [DEATH, null, WAITS],
-  ['/api/pigrecord/changePigMilestone', null, WAITS],
+  ['/api/pigrecord/changeLocation', null, asks('添加离场记录 ..:.. 还没有保存，10分钟内有网络后自动提交')],
+  ['/api/diseases/v1/obj/close', null, WAITS],
   ['/api/store/payment', null, expect.stringContaining('可能没有保存')],
   ['/api/uic/UserLogout.json', null, undefined],
   ['/api//bulletin/v1/save-blog-like?', null, undefined],

@@ -1,12 +1,9 @@
-/**
- * Entries whose form was left, or has gone on to another animal, before their answer came. They were meant: the phone
- * sends them again until the back-end has said what became of them, and names them.
- */
+/** Entries whose form was left, or has gone on to another animal, before their answer came; enter.ts has the others. */
 import { isRecord, kindOf } from '@contract/entries'
 import { AnsweredError, deliver, type HttpRequest } from '../../http'
 import { bookedOf, post, type Answer } from './delivery'
-import { ask, showNotice, tellInPassing } from '../messages'
-import { equalBefore, forget, isKept, isOwn, keep, oldest, outliveApp, type Entry } from './unheard'
+import { ask, showNotice, tellInPassing, whenSeen } from '../messages'
+import { bodyOf, equalBefore, forget, isKept, isOwn, keep, oldest, outliveApp, type Entry } from './unheard'
 import { allFrames } from '../windows'
 
 /** After that the back-end may have forgotten that it has booked a record, and a thing may have been set otherwise. */
@@ -33,16 +30,17 @@ async function sendEach() {
         forget(entry)
         continue
       }
-      const answer = await post({ ...entry, request: asNow(entry.request) })
+      const answer = await post({ ...entry, request: late(entry) })
       if (answer.result < 0) return
       void tell(entry, answer)
     } catch (error) {
       if (error instanceof AnsweredError) tellLost(entry)
       else {
-        for (let next; (next = oldest(one => isLeft(one) && !one.isPromised)); next.isPromised = true)
-          tellInPassing(
-            `${headingOf(next)} 还没有保存，有网络后自动提交${outliveApp ? '' : '，请先不要关闭应用'}`,
-          )
+        for (let next; (next = oldest(one => isLeft(one) && !one.isPromised)); next.isPromised = true) {
+          const soon = next.sentFor === THING_MS ? '10分钟内' : ''
+          const stay = outliveApp ? '' : '，请先不要关闭应用'
+          tellInPassing(`${headingOf(next)} 还没有保存，${soon}有网络后自动提交${stay}`)
+        }
         return
       }
     }
@@ -62,8 +60,17 @@ export async function meantAgain(entry: Entry) {
     const question = `相同的内容${timeOf(known.at)}已保存。还要再添加一条吗？`
     const answer = await ask(await named(entry), question, '不用了', '再添加一条')
     if (answer < 1) return answer ? null : known
+    entry.begunAt = Date.now()
   }
   saved.forEach(forget)
+}
+/** The back-end looks whether what it would book was entered elsewhere since then. */
+function late({ request, at, begunAt }: Entry): HttpRequest {
+  const waited = `waited=${Date.now() - Math.max(at, begunAt)}`
+  return {
+    ...asNow(request),
+    address: `${request.address}${request.address.includes('?') ? '&' : '?'}${waited}`,
+  }
 }
 /** Since it was made its person may have logged in again. */
 const asNow = (request: HttpRequest): HttpRequest => ({
@@ -73,28 +80,42 @@ const asNow = (request: HttpRequest): HttpRequest => ({
 })
 
 export function tellLost(entry: Entry) {
-  forget(entry)
-  if (isOwn(entry) && kindOf(entry.request) !== 'passing')
-    showNotice(headingOf(entry), '没有收到回复，可能没有保存。请核对一下，没有保存的话再提交一次')
+  if (!isOwn(entry) || kindOf(entry.request) === 'passing') return forget(entry)
+  const text = '没有收到回复，可能没有保存。请核对一下，没有保存的话再提交一次'
+  showNotice(headingOf(entry), text, settle(entry, { fate: 'refused' }))
 }
 
 /** Who opens a form later than this has read what was told in passing. */
 const READ_MS = 1000
+/** It is known what became of an entry. Gives back what has to be called once its person can have read that. */
+function settle(entry: Entry, known: Pick<Entry, 'fate'> & Partial<Entry>) {
+  const note = (more: Partial<Entry>) => isKept(entry) && keep(Object.assign(entry, more))
+  note({ ...known, isUnread: true })
+  return () => {
+    // It may have been sent again meanwhile.
+    if (!entry.isUnread) return
+    if (entry.fate === 'saved') note({ isUnread: false, readAt: Date.now() + READ_MS })
+    else forget(entry)
+  }
+}
 /** It may have been sent twice, and is told once. */
 export async function tell(entry: Entry, answer: Answer) {
-  const { latest, place, fate } = entry
+  const { latest, place, fate, texts } = entry
   if (!isOwn(entry) || (place && (fate || !isKept(entry) || answer.result < 0))) return
   const booked = bookedOf(entry, answer)
-  if (answer.result !== 1) forget(entry)
-  else if (place) {
-    // Who hasn't read it may enter it anew.
-    const readAt = document.hidden ? undefined : Date.now() + READ_MS
-    const texts = entry.texts.map((text, number) => (number === booked ? text : ''))
-    keep(Object.assign(entry, { fate: 'saved', latest: booked, texts, readAt }))
-  }
-  const news = booked === latest ? newsOf(answer) : '这条已保存，后来的修改没有保存。请核对记录'
-  if (news) showNotice(await named(entry), news)
-  else if (entry.sentFor) tellInPassing(`${await named(entry)} 已保存`)
+  const hasRead = settle(
+    entry,
+    answer.result === 1
+      ? { fate: 'saved', latest: booked, texts: texts.map((text, at) => (at === booked ? text : '')) }
+      : { fate: 'refused' },
+  )
+  const name = await named(entry)
+  const news = booked === latest ? newsOf(answer) : '已保存，后来的修改没有保存。请核对记录'
+  if (news) return showNotice(name, news, hasRead)
+  whenSeen(() => {
+    if (entry.sentFor) tellInPassing(`${name} 已保存`)
+    hasRead()
+  })
 }
 
 /** Of another day with its date. */
@@ -106,13 +127,13 @@ const headingOf = ({ title, at }: Entry, name = '') =>
   [title, title.includes(name) ? '' : name, timeOf(at)].filter(Boolean).join(' ')
 /** With the animals or the pen that it is about. */
 export async function named(entry: Entry) {
-  const { request } = entry
+  const { request, texts, latest } = entry
   const address = new URL('/api/ep/getSubject', new URL(request.address, location.href)).href
   const name = await deliver({
     ...asNow(request),
     method: 'POST',
     address,
-    body: { entry: request.body },
+    body: { entry: bodyOf(texts[latest]) },
   }).then(
     ({ text }) => JSON.parse(text).name as string,
     () => '',

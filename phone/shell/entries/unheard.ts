@@ -18,8 +18,12 @@ export interface Entry {
   request: HttpRequest
   /** For so long the phone sends it again by itself. */
   sentFor: number
-  /** Refused: its person has read why. Saved: he may not know it. */
+  /** What became of it, if that is known. Refused is also what has had no answer, and is sent no more. */
   fate?: 'refused' | 'saved'
+  /** Its person doesn't know yet what became of it. */
+  isUnread?: boolean
+  /** Of its first so many texts he has heard that they weren't saved. */
+  unsaved?: number
   /** Who opens a form after this has read that it was saved. */
   readAt?: number
   /** He has read that it will be sent as soon as there is a network. */
@@ -30,28 +34,44 @@ export interface Entry {
 export const account = () => localStorage.getItem('lastUser') ?? ''
 export const isOwn = ({ texts }: Entry) => texts.some(text => text.startsWith(`${account()} `))
 
-/** The latest first. */
-let unheard: Entry[] = []
-/** Else they are lost when the app is closed: there was no room. */
-export let outliveApp = true
+/** Whose it is, where it goes, and what is sent. One page sends a number where another one sends its text. */
+export const textOf = ({ address, body }: HttpRequest) =>
+  `${account()} ${address}${JSON.stringify(body, (_, value: unknown) => (typeof value === 'number' ? String(value) : value))}`
+/** What was sent, by its text. */
+export const bodyOf = (text: string): unknown => JSON.parse(/[[{].*/s.exec(text)?.[0] ?? 'null')
+
 const STORED = 'unheardEntries'
 const DAY_MS = 86_400_000
 const MOST_KNOWN = 20
-try {
-  const stored: Entry[] = JSON.parse(localStorage.getItem(STORED) ?? '[]')
-  // Older versions have kept less of them.
-  unheard = stored.filter(({ request }) => request)
-} catch {
-  // Whatever it is, the app starts.
+function stored(): Entry[] {
+  try {
+    const entries: Entry[] = JSON.parse(localStorage.getItem(STORED) ?? '[]')
+    // Older versions have kept less of them.
+    return entries.filter(({ request }) => request)
+  } catch {
+    // Whatever it is, the app starts.
+    return []
+  }
 }
+/** The latest first. What nobody has read of is sent again. */
+let unheard = stored().map(entry => (entry.isUnread ? { ...entry, fate: undefined, isUnread: false } : entry))
+/** Others were made in another tab of the browser, which writes to the same store. */
+const seen = new Set(unheard.map(({ number }) => number))
+/** Else they are lost when the app is closed: there was no room. */
+export let outliveApp = true
+
 function store(entries: Entry[]) {
   // Nobody would miss those that are known or aren't sent again, and others may use this phone.
   let known = 0
   const isNew = ({ at }: Entry) => Date.now() - at < DAY_MS && ++known <= MOST_KNOWN
-  unheard = entries.filter(entry => (entry.sentFor && !entry.fate) || isNew(entry))
+  unheard = entries.filter(entry => (entry.sentFor && (!entry.fate || entry.isUnread)) || isNew(entry))
+  for (const { number } of entries) seen.add(number)
+  const ofOtherTabs = stored().filter(({ number }) => !seen.has(number))
   try {
     // The session's key ends with the session.
-    const text = JSON.stringify(unheard, (name, value: unknown) => (name === 'token' ? undefined : value))
+    const text = JSON.stringify([...unheard, ...ofOtherTabs], (name, value: unknown) =>
+      name === 'token' ? undefined : value,
+    )
     localStorage.setItem(STORED, text)
     outliveApp = true
   } catch {
