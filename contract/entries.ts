@@ -171,8 +171,10 @@ interface Request {
 }
 function rowOf({ method = 'GET', address }: Request): readonly [Kind, ...about: string[]] {
   const rows: Partial<Record<string, readonly [Kind, ...string[]]>> = entries[method]
-  // "/api//ep/addBreedRec.json?" and "/api/ep/addBreedRec" are one address. A number may end it.
-  const path = new URL(address, 'http://app').pathname.replace(/\/{2,}/g, '/').replace(/\.json$/, '')
+  // "/farm/api//ep/addBreedRec.json?" and "/api/ep/addBreedRec" are one. A number may end it.
+  const path = new URL(address, 'http://app').pathname
+    .replace(/\/{2,}/g, '/')
+    .replace(/^.*?(?=\/(api|pay|wechat)\/)|\.json$/g, '')
   return rows[path] ?? rows[path.replace(/\/[^/]*$/, '')] ?? ['asked']
 }
 export const kindOf = (request: Request) => rowOf(request)[0]

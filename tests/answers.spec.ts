@@ -239,7 +239,8 @@ test('an entry that is refused after its form was left is told until somebody ha
     const left = new Promise<void>(done => (leave = done))
     const answer = (route: Route) => left.then(() => route.fulfill(outcome))
     await phone.page.route('**/addSaleRec*', answer)
-    await sell(phone)
+    // No other road sells as many: what the phone sends late may not be the same as another sale.
+    await sell(phone, 4)
     await phone.leave('QX_pig_LeaveAdd')
     await expect(phone.page.locator('iframe[data-page="QX_pig_LeaveAdd"]')).toHaveCount(0)
     leave()
@@ -250,7 +251,7 @@ test('an entry that is refused after its form was left is told until somebody ha
     await phone.page.unroute('**/addSaleRec*', answer)
   }
   await phone.lookAgain()
-  await expect.poll(() => sold(phone)).toBe(before + 1)
+  await expect.poll(() => sold(phone)).toBe(before + 4)
 })
 
 /** Always the same numbers, so that a fault shows again. */

@@ -216,12 +216,12 @@ for (const [area, some] of Object.entries(walks))
       const [front] = await inSight(phone)
       await phone.page.evaluate(name => {
         const page = document.querySelector<HTMLIFrameElement>(`iframe[data-page="${name}"]`)!.contentWindow!
-        const entry = { method: 'POST', address: '/refused/add', headers: { token: 'A' } }
+        const entry = { method: 'POST', address: '/refused/api/ep/addPigBorn', headers: { token: 'A' } }
         window.phone!.call(page, 'touched', '[]')
         window.phone!.call(page, 'send', JSON.stringify([entry]), () => {})
       }, front)
     }
-    await phone.page.route('**/refused/add', route => route.fulfill({ json: { result: 0, msg: '' } }))
+    await phone.page.route('**/refused/**', route => route.fulfill({ json: { result: 0, msg: '' } }))
     const messages = phone.page.locator('.toast, .dialog')
 
     async function follows(name: string, given: RegExp | typeof FORM) {
