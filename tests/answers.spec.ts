@@ -11,12 +11,6 @@ async function sold(phone: Phone) {
 const form = (phone: Phone) => phone.on('QX_pig_LeaveAdd/content')
 const save = (phone: Phone) => form(phone).getByRole('button', { name: '保存' }).click()
 
-/** The farm books the entry, and nobody hears of it. */
-async function loseAnswer(route: Route) {
-  await route.fetch()
-  await route.abort()
-}
-
 async function openSales(phone: Phone) {
   await phone.signIn('13800000001')
   await phone.tab('管理')
@@ -110,7 +104,7 @@ test('an entry whose answer was lost is booked once, also when the app was close
 }) => {
   await openSales(phone)
   const before = await sold(phone)
-  await phone.page.route('**/addSaleRec*', loseAnswer, { times: 2 })
+  await phone.loseAnswer('addSaleRec', 2)
   await sell(phone)
   await isStuck(phone)
   await save(phone)
@@ -119,7 +113,7 @@ test('an entry whose answer was lost is booked once, also when the app was close
   await phone.press('稍后')
   await expect.poll(() => sold(phone)).toBe(before + 1)
 
-  await phone.page.route('**/addSaleRec*', route => route.abort(), { times: 1 })
+  await phone.loseRequest('addSaleRec')
   await sell(phone)
   await isStuck(phone)
   await phone.enter()
@@ -143,10 +137,11 @@ test('ten sows are mated on one form, though each second answer is lost, by some
   await phone.pickHouse('QX_pig_BreedAdd', '妊娠1舍')
 
   let tries = 0
-  await phone.page.route('**/addBreedRec*', route => {
+  await phone.page.route('**/addBreedRec*', async route => {
     tries++
-    if (tries % 4 === 1) return loseAnswer(route)
-    return tries % 4 === 3 ? route.abort() : route.continue()
+    if (tries % 2 === 0) return route.continue()
+    if (tries % 4 === 1) await route.fetch()
+    return route.abort()
   })
   for (const tag of tags) {
     await phone.pickSow('QX_pig_BreedAdd/content', tag)
@@ -169,12 +164,9 @@ test('ten sows are mated on one form, though each second answer is lost, by some
 test('what is corrected after its answer got lost is booked once, and its person knows which', async ({
   phone,
 }) => {
-  const lose = (request: string, fate = loseAnswer) => phone.page.route(`**/${request}*`, fate, { times: 1 })
-  const abort = (route: Route) => route.abort()
-
   await openSales(phone)
   const before = await sold(phone)
-  await lose('addSaleRec')
+  await phone.loseAnswer('addSaleRec')
   await sell(phone)
   await isStuck(phone)
   await form(phone).getByLabel('数量').fill('2')
@@ -186,7 +178,7 @@ test('what is corrected after its answer got lost is booked once, and its person
   await phone.leave('QX_pig_LeaveAdd')
   await expect.poll(() => sold(phone)).toBe(before + 1)
 
-  await lose('addSaleRec', abort)
+  await phone.loseRequest('addSaleRec')
   await sell(phone, 3)
   await isStuck(phone)
   await form(phone).getByLabel('数量').fill('2')
@@ -212,10 +204,10 @@ test('what is corrected after its answer got lost is booked once, and its person
     await sow.getByLabel('耳标号', { exact: true }).fill(earTag)
     await sow.getByRole('button', { name: '保存' }).click()
   }
-  await lose('PigReg', abort)
+  await phone.loseRequest('PigReg')
   await enter('LOST1')
   await isStuck(phone)
-  await lose('PigReg', abort)
+  await phone.loseRequest('PigReg')
   await enter('LOST2')
   await phone.press('只是改耳标')
   await isStuck(phone)

@@ -48,7 +48,7 @@ test('a sick sow: from the first picture, over the vet, to her recovery', async 
     await phone.press('拍照')
     await (await chooser).setFiles('public/icon-192.png')
   }
-  await phone.page.route('**/img-upload', route => route.abort(), { times: 1 })
+  await phone.loseRequest('img-upload')
   await takePicture()
   await expect(phone.toast('上传图片失败，请重试')).toBeVisible()
   await takePicture()

@@ -1,4 +1,3 @@
-import type { Route } from '@playwright/test'
 import { expect, test, type Phone } from './system'
 
 async function openRecords(phone: Phone, name: string) {
@@ -27,12 +26,7 @@ test('two sows are mated one after the other, and one mating is changed afterwar
   await phone.pickHouse('QX_pig_BreedAdd', '妊娠1舍')
   await form.getByLabel('公猪耳标').fill('B 7')
 
-  // The farm books the mating, but its answer never arrives.
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await phone.page.route('**/addBreedRec*', loseAnswer, { times: 1 })
+  await phone.loseAnswer('addBreedRec')
   await save.click()
   await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
   await expect(form.getByLabel('公猪耳标')).toHaveValue('B7')
@@ -41,7 +35,7 @@ test('two sows are mated one after the other, and one mating is changed afterwar
 
   await expect(form.getByLabel('公猪耳标')).toHaveValue('')
   await phone.pickSow('QX_pig_BreedAdd/content', 'EV2')
-  await phone.page.route('**/addBreedRec*', loseAnswer, { times: 1 })
+  await phone.loseAnswer('addBreedRec')
   await save.click()
   await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
   await phone.leave('QX_pig_BreedAdd')

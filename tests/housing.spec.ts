@@ -1,4 +1,3 @@
-import type { Route } from '@playwright/test'
 import { expect, test, type Phone, type System } from './system'
 
 const houses = (phone: Phone) => phone.on('QX_houseList/QX_houseList_content')
@@ -93,12 +92,7 @@ test('a weaned litter gets a pen in a new house and is spread over three; every 
     await move.getByText('调整舍栏').click()
     await chooser(phone).getByRole('radio', { name: '空栏' }).first().click()
     await move.getByText('大小分群').click()
-    // The farm moves them, but its answer never arrives.
-    const loseAnswer = async (route: Route) => {
-      await route.fetch()
-      await route.abort()
-    }
-    await phone.page.route('**/editColumns*', loseAnswer, { times: 1 })
+    await phone.loseAnswer('editColumns')
     await move.getByRole('button', { name: '确认' }).click()
     await expect(phone.toast(/亲,有点卡呢|调栏失败/)).toBeVisible()
     await move.getByRole('button', { name: '确认' }).click()

@@ -1,4 +1,3 @@
-import type { Route } from '@playwright/test'
 import { expect, Phone, System, test } from './system'
 
 const HOME = 'QX_index_main/QX_index_content'
@@ -180,12 +179,7 @@ test('litters and pigs in pens are immunised, without those that are left out', 
   await phone.leave('QX_imTaskConfirm')
   await expect(pens.getByText(`${heads + 3}头`)).toBeVisible()
   await pens.getByRole('button', { name: '下一步' }).click()
-  // The farm books it, but its answer never arrives.
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await phone.page.route('**/immuneTodoConfirm*', loseAnswer, { times: 1 })
+  await phone.loseAnswer('immuneTodoConfirm')
   await confirm.getByRole('button', { name: '提交处理' }).click()
   await expect(phone.toast('提交免疫失败')).toBeVisible()
   await confirm.getByRole('button', { name: '提交处理' }).click()

@@ -96,18 +96,12 @@ test('a herd is typed in, left in the middle, sent with a cut line, and mended w
 
   await expect(preview.getByText('育肥1栏')).toBeVisible()
 
-  // The farm takes everything, but its answers never arrive.
-  let isCut = true
-  await phone.page.route('**/add*Guide*', async route => {
-    if (!isCut) return route.continue()
-    await route.fetch()
-    await route.abort()
-  })
+  await phone.loseAnswer('add*Guide', Infinity)
   const refused = phone.on('addFailure')
   const commit = preview.getByRole('button', { name: '提交' })
   await commit.click()
   await expect(phone.toast(/添加(母猪|保育、育肥)失败/)).toBeVisible()
-  isCut = false
+  await phone.page.unroute('**/add*Guide*')
   // A request that follows its like within a second is dropped.
   await expect(async () => {
     if (!(await refused.getByText('61条').isVisible())) await commit.click({ timeout: 1000 })

@@ -74,15 +74,7 @@ test('three piglets go to another sow, and the others are weaned but for two tha
   await weaning.form.getByText('死亡原因').click()
   await phone.on('QX_pig_WeaningAdd/QX_generalPop').getByText('腹泻').click()
   await weaning.form.getByLabel('断奶窝总重').fill('49')
-  // The farm books the weaning, but its answer never arrives.
-  await phone.page.route(
-    '**/addWeaningRec*',
-    async route => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await phone.loseAnswer('addWeaningRec')
   const save = weaning.form.getByRole('button', { name: '保存' })
   await save.click()
   await expect(phone.toast('亲,有点卡呢~')).toBeVisible()

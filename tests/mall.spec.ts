@@ -1,11 +1,4 @@
-import { expect, test, type Phone } from './system'
-
-/** What is sent there is done, but the phone never hears of it. */
-const loseAnswer = (phone: Phone, path: string) =>
-  phone.page.route(path, async route => {
-    await route.fetch()
-    await route.abort()
-  })
+import { expect, test } from './system'
 
 test('goods are bought again with points, paid at the second try, and refunded', async ({ phone }) => {
   await phone.signIn('13800000001')
@@ -36,11 +29,11 @@ test('goods are bought again with points, paid at the second try, and refunded',
   await book.getByRole('button', { name: '完成' }).click()
   await book.getByText('赵六').click()
   await expect(confirm.getByText('赵六')).toBeVisible()
-  await loseAnswer(phone, '**/api/order/generate')
+  await phone.loseAnswer('order/generate', Infinity)
   await confirm.getByRole('button', { name: '去付款' }).click()
   const pay = phone.on('pay/content')
   await pay.getByText('点此重试').waitFor()
-  await phone.page.unroute('**/api/order/generate')
+  await phone.page.unroute('**/order/generate*')
   await pay.getByText('点此重试').click()
   await expect(pay.getByText('¥1389')).toBeVisible()
   await expect(list.locator('article')).toHaveCount(5)
@@ -64,7 +57,7 @@ test('an order that waits is paid from the list, and one that has arrived is rec
   await phone.on('QX_index_main/QX_me_content').getByText('待付款').click()
   const list = phone.on('orderList/content')
   await list.getByRole('button', { name: '立即支付' }).click()
-  await loseAnswer(phone, '**/pay/notify')
+  await phone.loseAnswer('pay/notify', Infinity)
   await phone.on('pay/content').getByText('支付宝').click()
   await phone.page.getByRole('button', { name: '确认付款' }).click()
   await expect(phone.on('paySuccess/content').getByText('恭喜您')).toBeVisible()
@@ -163,7 +156,7 @@ test('the older store: a goods comes into the cart, gets a receiver, and is paid
   await form.getByRole('button', { name: '保存地址' }).click()
   await expect(order.getByText('李四')).toBeVisible()
   await phone.on('order').getByRole('button', { name: '确认生成付款' }).click()
-  await loseAnswer(phone, '**/notification/alipay.json')
+  await phone.loseAnswer('notification/alipay', Infinity)
   await phone.on('QX_Payment').getByRole('button', { name: '确认支付' }).click()
   await phone.page.getByRole('button', { name: '确认付款' }).click()
   await expect(phone.toast('支付成功')).toBeVisible()

@@ -181,6 +181,19 @@ export class Phone {
   /** The arrow in a window's header. */
   leave = (window: string) => this.on(window).getByRole('button', { name: '返回', exact: true }).click()
 
+  /** The next request of this name never reaches the farm. */
+  loseRequest = (name: string) => this.page.route(`**/${name}*`, route => route.abort(), { times: 1 })
+  /** The farm books the next requests of this name, but their answers never arrive. */
+  loseAnswer = (name: string, times = 1) =>
+    this.page.route(
+      `**/${name}*`,
+      async route => {
+        await route.fetch()
+        await route.abort()
+      },
+      { times },
+    )
+
   /** After it was laid aside for a minute. */
   lookAgain = () =>
     this.page.evaluate(() => {

@@ -1,4 +1,3 @@
-import type { Route } from '@playwright/test'
 import { expect, test, type Phone } from './system'
 
 const LIST = 'QX_TaskDetail'
@@ -85,12 +84,7 @@ test("an operator works a day's list off, though an answer is lost and a colleag
   }
   expect(await system.request('/api/ep/eventProcess.json', token, mated)).toMatchObject({ result: 1 })
 
-  // The farm books the first one, but its answer never arrives.
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await phone.page.route('**/eventProcess*', loseAnswer, { times: 1 })
+  await phone.loseAnswer('eventProcess')
   await commit(phone)
   await expect(phone.toast('访问服务器失败,请稍后再试.')).toBeVisible()
   await phone.on(`${FORM}/content`).getByLabel('公猪耳标').fill('B8')

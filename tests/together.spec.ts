@@ -257,11 +257,7 @@ test('who fosters piglets sees how many there are by now, and can send again wha
   await expect(heads).toHaveAttribute('placeholder', '当前仔猪数6头')
 
   await heads.fill('5')
-  const loseAnswer = async (route: Route) => {
-    await route.fetch()
-    await route.abort()
-  }
-  await phone.page.route('**/addBoardRec*', loseAnswer, { times: 1 })
+  await phone.loseAnswer('addBoardRec')
   await save.click()
   await expect(phone.toast('亲,有点卡呢~')).toBeVisible()
   // The page has loaded again by then.
