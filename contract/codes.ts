@@ -216,6 +216,23 @@ export const Due = {
   EndNursery: 130,
   Sell: 140,
 } as const
+/** What the calendar counts, in its order. `BreedAgain` counts every mating, and pregnancy checks aren't counted. */
+export const circles = [
+  Due.BreedAgain,
+  Due.Farrow,
+  Due.Wean,
+  Due.House,
+  Due.EndNursery,
+  Due.Sell,
+  Due.Immunise,
+] as const
+export type Circle = (typeof circles)[number]
+export type DueKind = (typeof Due)[keyof typeof Due]
+/** What is to be done with a single sow. */
+export type SowDue = Exclude<
+  DueKind,
+  typeof Due.House | typeof Due.EndNursery | typeof Due.Sell | typeof Due.Immunise
+>
 /** The number under which the lists name it when its last day has passed. */
 export const Overdue = {
   Breed: 17,
@@ -226,7 +243,8 @@ export const Overdue = {
   EndNursery: 129,
   Sell: 139,
 } as const
-export const overdueNames: Record<number, string> = {
+type OverdueCode = (typeof Overdue)[keyof typeof Overdue]
+export const overdueNames: Record<OverdueCode, string> & Record<number, string> = {
   [Overdue.Breed]: '发情超期',
   [Overdue.BreedAgain]: '配种超期',
   [Overdue.Farrow]: '产仔超期',

@@ -1,5 +1,6 @@
 import type { LoginReply } from './account'
 import { get, gives, post } from './action'
+import type { Circle } from './codes'
 import { Id, Maybe, Num, Text } from './fields'
 
 /** The home tab, the calendar of to-dos and the reports. */
@@ -42,18 +43,11 @@ export interface Almanac {
   avoid: string[]
 }
 /** Counts of open work by kind; "0" stands alone on a day without any. */
-export interface CalendarDay {
+export interface CalendarDay extends Partial<Record<Circle, number>> {
   lunar: Almanac
   /** Only in `currentDate`, which holds no counts. */
   date?: string
   '0'?: 0
-  '30'?: number
-  '60'?: number
-  '90'?: number
-  '120'?: number
-  '130'?: number
-  '140'?: number
-  '-10'?: number
 }
 /** `data` holds `currentDate` and seven days by their date, today first. */
 export const getTodoCalendar = get(

@@ -1,4 +1,4 @@
-import { Due } from '@contract/codes'
+import { Due, type Circle } from '@contract/codes'
 import { openWindow } from '@phone/page'
 import { PUB_calculatorDegree } from '@/framework/codes'
 import type { HandOff } from '@/framework/handOff'
@@ -18,7 +18,7 @@ interface Kind {
   /** What the confirm form says; without it the to-do has a screen of its own. */
   task?: { taskName: string; backLogMsg: string; objectType: 'mz' | 'by' | 'yc' }
 }
-const kinds: Record<number, Kind> = {
+const kinds: Record<Circle, Kind> & Record<number, Kind> = {
   [Due.BreedAgain]: {
     title: '配种',
     unit: '头',

@@ -1,5 +1,5 @@
 /** What the form tells of a sow and presets for her. */
-import { Due, HouseType, Stage } from '@contract/codes'
+import { Due, HouseType, Stage, type SowDue } from '@contract/codes'
 import type { TodoPigRow } from '@contract/home'
 import { getLocationMatch } from '@/framework/codes'
 import { PUB_DateDiff } from '@/framework/dates'
@@ -7,7 +7,7 @@ import type { House } from '@/framework/form/HouseLine.vue'
 import { read } from '@/framework/storage'
 
 /** Where a sow belongs once her to-do is done; the first type is the usual one. */
-const houseTypes: Record<number, number[]> = {
+const houseTypes: Record<SowDue, number[]> & Record<number, number[]> = {
   [Due.Breed]: [HouseType.Pregnant],
   [Due.BreedInHeat]: [HouseType.Pregnant],
   [Due.BreedAgain]: [HouseType.Pregnant],

@@ -1,4 +1,4 @@
-import { Due, healthName, stageName } from '@contract/codes'
+import { circles, Due, healthName, stageName } from '@contract/codes'
 import * as asked from '@contract/home'
 import type { CalendarDay, SubfieldRec, TodoBatchRow, TodoPigRow } from '@contract/home'
 import type { Context } from '../core/context'
@@ -22,8 +22,6 @@ import {
 import { litters, meanBirthWeight, type LitterNow } from '../model/litters'
 import { healthOf } from '../model/sows'
 
-const circles = [Due.BreedAgain, Due.Farrow, Due.Wean, Due.House, Due.EndNursery, Due.Sell] as const
-
 async function calendar(ctx: Context, farm: number) {
   const today = ctx.today()
   const week = [0, 1, 2, 3, 4, 5, 6].map(offset => addDays(today, offset))
@@ -37,10 +35,10 @@ async function calendar(ctx: Context, farm: number) {
     }
   for (const [circle, start] of dueDays(ctx, farm)) {
     const day = days[calendarDay(start, today)]
-    if (day) day[`${circle}`]!++
+    if (day) day[circle]!++
   }
   for (const day of week)
-    if (!days[day][Due.Immunise] && circles.every(circle => !days[day][circle])) {
+    if (circles.every(circle => !days[day][circle])) {
       days[day]['0'] = 0
       delete days[day][Due.Immunise]
     }

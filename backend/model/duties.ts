@@ -1,4 +1,5 @@
 import { BatchStage, Due, HouseType, Overdue, Reminds, Stage } from '@contract/codes'
+import type { Circle, DueKind } from '@contract/codes'
 import { cycle, latestDay } from '@contract/cycle'
 import type { Context } from '../core/context'
 import { addDays, dayNumber, dayOf } from '../core/dates'
@@ -32,9 +33,9 @@ export const cycleDays = (ctx: Context, farm: number) =>
 
 /** What is to be done next with a sow, a weaned litter or the pigs of a pen. */
 export interface Duty {
-  kind: Exclude<(typeof Due)[keyof typeof Due], typeof Due.Immunise>
+  kind: Exclude<DueKind, typeof Due.Immunise | typeof Due.CheckPregnancy>
   /** The calendar's circle that counts it. */
-  circle: 30 | 60 | 90 | 120 | 130 | 140
+  circle: Exclude<Circle, typeof Due.Immunise>
   todoId: string
   /** Expected and latest day. */
   start: string

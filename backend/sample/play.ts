@@ -15,7 +15,7 @@ const DAYS = 420
 /** A year that leaves work of every kind. When the farm's work changes, the tests tell whether another is needed. */
 const SEED = 41
 
-const work: Record<number, (day: Day, duty: Duty) => void> = {
+const work: Record<Duty['kind'], (day: Day, duty: Duty) => void> = {
   [Due.Breed]: sows.breed,
   [Due.BreedInHeat]: sows.breed,
   [Due.BreedAgain]: sows.breed,

@@ -1,6 +1,6 @@
 /** What the form asks about a sow, by the kind of her to-do. */
 import type { Component, ComputedRef } from 'vue'
-import { Due, Overdue } from '@contract/codes'
+import { Due, Overdue, type SowDue } from '@contract/codes'
 import type { Feedback } from '@contract/herd'
 import CheckAnswer from './CheckAnswer.vue'
 import FarrowingAnswer from './FarrowingAnswer.vue'
@@ -18,7 +18,11 @@ export interface Answer {
 }
 
 const heat = { title: '发情反馈', fields: HeatAnswer }
-export const answers: Record<number, { title: string; fields: Component }> = {
+interface Question {
+  title: string
+  fields: Component
+}
+export const answers: Record<SowDue, Question> & Record<number, Question> = {
   [Due.Breed]: heat,
   [Due.BreedInHeat]: heat,
   [Overdue.Breed]: heat,
