@@ -35,18 +35,23 @@ function monthsWith(ctx: Context, farm: number, kinds: Kind[]) {
   }
 }
 
-/** One page of months with the figures that `columns` name. */
+/** Each field of a row with its SQL, so that none can be missing. */
+type Columns<Row> = Record<keyof Row, string>
+const selected = (columns: Record<string, string>) =>
+  Object.entries(columns).map(([field, sql]) => `${sql} ${field}`)
+
+/** One page of months with their figures. */
 function byMonth<Month extends { yearMonth: string }>(
   ctx: Context,
   farm: number,
   kinds: Kind[],
   page: { index: number | null; size: number | null },
-  columns: string,
+  columns: Columns<Omit<Month, 'yearMonth'>>,
   join = '',
 ): Month[] {
   const figures = prepared(
     ctx.db,
-    `select ${columns} from event e ${join} where e.farm = ? and e.kind in (${kinds.map(kind => `'${kind}'`)})
+    `select ${selected(columns)} from event e ${join} where e.farm = ? and e.kind in (${kinds.map(kind => `'${kind}'`)})
        and e.day >= ? and e.day < ? and e.void = 0`,
   )
   return pageOf(monthsWith(ctx, farm, kinds), page.index, page.size).map(
@@ -60,19 +65,22 @@ function ofMonth<Row>(
   farm: number,
   kind: Kind,
   page: { index: number | null; size: number | null; month: string },
-  columns: string,
+  columns: Columns<Row>,
   join = '',
 ) {
   const where = `from event e ${join} where e.farm = ? and e.kind = '${kind}' and e.day >= ? and e.day < ? and e.void = 0`
   const size = pageSize(page.size)
   const first = rowsBefore(page.index, page.size)
   const days = daysOf(monthOf(page.month))
-  const rows = prepared(ctx.db, `select ${columns} ${where} order by e.day desc, e.id desc limit ? offset ?`)
+  const rows = prepared(
+    ctx.db,
+    `select ${selected(columns)} ${where} order by e.day desc, e.id desc limit ? offset ?`,
+  )
   const { count } = prepared(ctx.db, `select count(*) count ${where}`).get(farm, ...days) as { count: number }
   return { rows: rows.all(farm, ...days, size, first) as Row[], count, pages: Math.ceil(count / size) }
 }
 
-const midnight = (day: string) => `${day} 00:00:00`
+const atMidnight = `e.day || ' 00:00:00'`
 const sowOf = 'join sow s on s.id = e.sow_id'
 /** Only the record that her present stage rests on can be changed. */
 const isLatest = `e.id = ${lastStage('id', 'e.sow_id')}`
@@ -113,12 +121,19 @@ export const monthLists: Service = (on, ctx) => {
       who.farm,
       ['mating'],
       { index, size },
-      'count(distinct e.sow_id) count, count(*) list',
+      { count: 'count(distinct e.sow_id)', list: 'count(*)' },
     ),
   }))
   on.read(asked.getBreedRecDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const columns = `e.id recordId, e.sow_id pigid, s.tag earTag1, e.day breedDate, coalesce(e.text, '') malepigid,
-      ${lastStage('stage', 'e.sow_id', 'e.id')} before, ${isLatest} revisability`
+    const columns = {
+      recordId: 'e.id',
+      pigid: 'e.sow_id',
+      earTag1: 's.tag',
+      breedDate: 'e.day',
+      malepigid: `coalesce(e.text, '')`,
+      before: lastStage('stage', 'e.sow_id', 'e.id'),
+      revisability: isLatest,
+    }
     const { rows } = ofMonth<Omit<asked.BreedRecord, 'statusBeforeBreed'> & { before: number | null }>(
       ctx,
       who.farm,
@@ -131,7 +146,7 @@ export const monthLists: Service = (on, ctx) => {
   })
 
   on.read(asked.getPregnancyTestInfo, ({ pageIndex: index, pageSize: size }, who) => {
-    const columns = 'count(*) count, group_concat(distinct e.result) results'
+    const columns = { count: 'count(*)', results: 'group_concat(distinct e.result)' }
     const months = byMonth<{ yearMonth: string; count: number; results: string }>(
       ctx,
       who.farm,
@@ -155,7 +170,12 @@ export const monthLists: Service = (on, ctx) => {
     }
   })
   on.read(asked.getPregnancyTestDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const columns = 's.tag ear_tag1, e.day pregnancyTestDate, e.result testResult, e.reason'
+    const columns = {
+      ear_tag1: 's.tag',
+      pregnancyTestDate: 'e.day',
+      testResult: 'e.result',
+      reason: 'e.reason',
+    }
     const { rows } = ofMonth<Omit<asked.CheckRecord, 'abortionReason'> & { reason: number | null }>(
       ctx,
       who.farm,
@@ -175,9 +195,14 @@ export const monthLists: Service = (on, ctx) => {
       who.farm,
       ['farrow'],
       { index, size },
-      `count(*) totalWeaningMumPigsNum, sum(l.normal + l.weak + l.dead + l.mummy) totalNumber,
-         sum(l.normal) totalNormalNumber, sum(l.weak) totalWeakNumber, sum(l.dead) totalDeathNumber,
-         sum(l.mummy) totalMummyNumber`,
+      {
+        totalWeaningMumPigsNum: 'count(*)',
+        totalNumber: 'sum(l.normal + l.weak + l.dead + l.mummy)',
+        totalNormalNumber: 'sum(l.normal)',
+        totalWeakNumber: 'sum(l.weak)',
+        totalDeathNumber: 'sum(l.dead)',
+        totalMummyNumber: 'sum(l.mummy)',
+      },
       'join litter l on l.id = e.litter_id',
     ),
   }))
@@ -210,7 +235,7 @@ export const monthLists: Service = (on, ctx) => {
       return answer(pageOf(found, index, size), found.length)
     }
     const page = { index, size, month }
-    const { rows, count } = ofMonth<{ id: number }>(ctx, who.farm, 'farrow', page, 'e.litter_id id')
+    const { rows, count } = ofMonth<{ id: number }>(ctx, who.farm, 'farrow', page, { id: 'e.litter_id' })
     const born = new Map(litters(ctx, who.farm, { ids: rows.map(row => row.id) }).map(one => [one.id, one]))
     return answer(
       // As it was born, whatever piglets are in it by now.
@@ -225,28 +250,32 @@ export const monthLists: Service = (on, ctx) => {
       who.farm,
       ['wean'],
       { index, size },
-      `count(*) weaningMumPigsNum, sum(e.qty) weaningChildPigsNum, round(sum(e.weight), 2) totalWeight,
-         round(avg(e.weight), 2) averageWeight`,
+      {
+        weaningMumPigsNum: 'count(*)',
+        weaningChildPigsNum: 'sum(e.qty)',
+        totalWeight: 'round(sum(e.weight), 2)',
+        averageWeight: 'round(avg(e.weight), 2)',
+      },
     ),
   }))
   on.read(asked.getWeaningRec_v2, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const { rows } = ofMonth<{ id: number; litter_id: number; day: string; revisability: 0 | 1 }>(
+    const { rows } = ofMonth<{ id: number; litter_id: number; weaningDate: string; revisability: 0 | 1 }>(
       ctx,
       who.farm,
       'wean',
       { index, size, month },
-      `e.id, e.litter_id, e.day, ${isLatest} revisability`,
+      { id: 'e.id', litter_id: 'e.litter_id', weaningDate: atMidnight, revisability: isLatest },
     )
     const weaned = new Map(
       litters(ctx, who.farm, { ids: rows.map(row => row.litter_id) }).map(litter => [litter.id, litter]),
     )
-    const result = rows.map(({ id, litter_id, day, revisability }) => {
+    const result = rows.map(({ id, litter_id, weaningDate, revisability }) => {
       const litter = weaned.get(litter_id)!
       return {
         recordId: id,
         pigId: litter.sow_id,
         nestCode: litter.code,
-        weaningDate: midnight(day),
+        weaningDate,
         weaningQty: litter.wean_qty,
         weaningWeight: litter.wean_weight,
         normalNumber: litter.normal,
@@ -264,7 +293,7 @@ export const monthLists: Service = (on, ctx) => {
 
   on.read(asked.getBoardRecMonth, ({ currPage: index, pageSize: size }, who) => ({
     data: {
-      result: byMonth<asked.BoardMonth>(ctx, who.farm, ['foster'], { index, size }, 'count(*) recCount'),
+      result: byMonth<asked.BoardMonth>(ctx, who.farm, ['foster'], { index, size }, { recCount: 'count(*)' }),
     },
   }))
   on.read(asked.getBoardRecDetail, ({ currPage: index, pageSize: size, yearMonth: month }, who) => {
@@ -273,8 +302,13 @@ export const monthLists: Service = (on, ctx) => {
       who.farm,
       'foster',
       { index, size, month },
-      `e.qty boardQty, e.day || ' 00:00:00' recTime, giver.tag srcNestPigEartag, taker.tag nestPigEartag,
-         coalesce(e.text, '') reason`,
+      {
+        boardQty: 'e.qty',
+        recTime: atMidnight,
+        srcNestPigEartag: 'giver.tag',
+        nestPigEartag: 'taker.tag',
+        reason: `coalesce(e.text, '')`,
+      },
       `join litter g on g.id = e.litter_id join sow giver on giver.id = g.sow_id
          join litter t on t.id = e.to_id join sow taker on taker.id = t.sow_id`,
     )
@@ -293,70 +327,54 @@ export const monthLists: Service = (on, ctx) => {
     return { data: { count: result.length && waiting.length, result } }
   })
 
+  const headsOf = (kind: Kind) => `total(iif(e.kind = '${kind}', e.qty, 0))`
   on.read(asked.getDepartureSummary, ({ pageIndex: index, pageSize: size }, who) => ({
     data: byMonth<asked.DepartureMonth>(
       ctx,
       who.farm,
       ['sale', 'cull', 'death'],
       { index, size },
-      ['sale', 'cull', 'death']
-        .map(
-          (kind, at) =>
-            `total(iif(e.kind = '${kind}', e.qty, 0)) ${['saleCount', 'ttCount', 'deathCount'][at]}`,
-        )
-        .join(),
+      { saleCount: headsOf('sale'), ttCount: headsOf('cull'), deathCount: headsOf('death') },
     ),
   }))
   const departed = 'left join sow s on s.id = e.sow_id'
   on.read(asked.getSaleRecDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const columns = `coalesce(s.tag, '') earTag, e.qty count, e.pig_kind pigtype, e.day saleDate`
+    const columns = {
+      earTag: `coalesce(s.tag, '')`,
+      count: 'e.qty',
+      pigtype: 'e.pig_kind',
+      saleDate: 'e.day',
+    }
     const page = { index, size, month }
     const { rows, pages } = ofMonth<asked.SaleRecord>(ctx, who.farm, 'sale', page, columns, departed)
     return { data: rows, totalPages: pages }
   })
+  type Reasoned<Row> = Omit<Row, 'reason'> & { reason: number }
+  const named = <Row extends { reason: number }>(rows: Row[]) =>
+    rows.map(row => ({ ...row, reason: reasonText(row.reason) }))
   on.read(asked.getTTrec, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const { rows, pages } = ofMonth<{ tag: string; qty: number; day: string; reason: number }>(
-      ctx,
-      who.farm,
-      'cull',
-      { index, size, month },
-      's.tag, e.qty, e.day, e.reason',
-      sowOf,
-    )
-    return {
-      data: rows.map(({ tag, qty, day, reason }) => ({
-        eartag1: tag,
-        count: qty,
-        ttDate: midnight(day),
-        reason: reasonText(reason),
-      })),
-      totalPages: pages,
-    }
+    const columns = { eartag1: 's.tag', count: 'e.qty', ttDate: atMidnight, reason: 'e.reason' }
+    const page = { index, size, month }
+    const { rows, pages } = ofMonth<Reasoned<asked.CullRecord>>(ctx, who.farm, 'cull', page, columns, sowOf)
+    return { data: named(rows), totalPages: pages }
   })
   on.read(asked.getDeathPigDetail, ({ pageIndex: index, pageSize: size, yearMonth: month }, who) => {
-    const { rows, pages } = ofMonth<{
-      tag: string
-      qty: number
-      pig_kind: number
-      day: string
-      reason: number
-    }>(
+    const columns = {
+      eartag: `coalesce(s.tag, '')`,
+      deathCount: 'e.qty',
+      pigtype: 'e.pig_kind',
+      deathDate: atMidnight,
+      reason: 'e.reason',
+    }
+    const page = { index, size, month }
+    const { rows, pages } = ofMonth<Reasoned<asked.DeathRecord>>(
       ctx,
       who.farm,
       'death',
-      { index, size, month },
-      `coalesce(s.tag, '') tag, e.qty, e.pig_kind, e.day, e.reason`,
+      page,
+      columns,
       departed,
     )
-    return {
-      data: rows.map(({ tag, qty, pig_kind, day, reason }) => ({
-        eartag: tag,
-        deathCount: qty,
-        pigtype: pig_kind,
-        deathDate: midnight(day),
-        reason: reasonText(reason),
-      })),
-      totalPages: pages,
-    }
+    return { data: named(rows), totalPages: pages }
   })
 }
