@@ -36,7 +36,7 @@ export const isSameChoice = (stage: number, other: number) =>
 /** Sold, dead and culled sows stay on record, but are no part of the herd. */
 export const inHerd = (stage: number) => stage <= Stage.Empty
 
-/** Of a sow in the herd. One that has left has the stage of her leaving in its place. */
+/** The health of a sow in the herd. For one that has left, it is how she left: `Sold`, `Dead` or `Culled`. */
 export const Health = { Well: 1, Sick: 2 } as const
 const HEALTH: Record<number, string> = { 1: '健康', 2: '患病' }
 export const healthName = (health: number) => HEALTH[health] ?? stageName(health)
@@ -265,7 +265,7 @@ export const Reminds = {
   LateFeed: '母猪增料90天',
   NursingFeed: '母猪哺乳料',
 } as const
-/** Of others, such as those of older farms, the words tell that stand behind the first one. */
+/** Reminders with other names, such as those of older farms, are told by a word within them, not at the beginning. */
 const speaks =
   (...words: string[]) =>
   (name: string) =>

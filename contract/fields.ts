@@ -41,7 +41,7 @@ const toText = (text: string, signs: number) => {
   return text
 }
 
-/** Text as sent; a number becomes its text, absent is empty. Whoever sees a list of them waits for them all. */
+/** Text as sent, of so many signs at most; a number becomes its text, absent is empty. */
 export const TextUpTo = (signs: number) =>
   Type.Transform(Sent(''))
     .Decode(sent => toText(String(sent ?? ''), signs))

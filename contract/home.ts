@@ -29,7 +29,7 @@ export const getHomeSummary = get(
     /** Open disease records: "-10@1" sows, "-10@2" piglets, "-10@3" nursery and fattening pigs. */
     summary: { id: string; counts: number }[]
     diseaseReply: { unreadCount: number; lastMessage: string }
-    /** Of who asks: the owner may have given him another one since he has logged in. */
+    /** The present role of the account that asks: the owner may have changed it since the log-in. */
     Role: LoginReply['Role']
   }>(),
 )

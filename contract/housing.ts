@@ -108,7 +108,7 @@ export const editColumnsName = post('/api/pigrecord/editColumnsName', {
 })
 export const removeColumns = post('/api/pigrecord/removeColumns', { colId: Id })
 
-/** The batch in the pen as its form has shown it, 0 for an empty pen: what is there instead by now stays as it is. */
+/** The batch that the form has shown in the pen, 0 for an empty pen. If another is there by now, it is left alone. */
 export const ShownBatch = Id
 
 export const addBatchByType = post(

@@ -184,9 +184,9 @@ const confirmation = {
   objCount: Num,
   otherObjIds: Ids,
   otherCount: Maybe(Num),
-  /** The heads that the form showed as due. More of them by now have not been seen by anybody. */
+  /** The heads that the form showed as due. If there are more by now, the confirmation is refused. */
   shownCount: Num,
-  /** As the form was given it: what falls due on later days stays due. */
+  /** The latest due day that the form was told of: animals that fall due after it stay due. */
   lastPlanDate: Text,
 }
 export const confirmImmuneTodo = post('/api/immune/v1/immuneTodoConfirm', confirmation, gives<Present>())

@@ -39,7 +39,7 @@ export const onReturn = (heard: () => void) => follow(heard, 'hearReturn')
 export const onOutdated = (heard: () => void) => follow(heard, 'hearOutdated')
 /** On a page that stays open for several entries: what is sent from now on may be meant as another one. */
 export const beginEntry = () => tell('beginEntry')
-/** The button that was tapped now means something else: the second half of a double tap isn't meant for that. */
+/** The button that was tapped has got another meaning: the second half of a double tap must not press it again. */
 export const changedUnderTap = () => tell('changedUnderTap')
 /** Loads this page anew, in its place. */
 export const reopenPage = () => tell('reopenPage')

@@ -49,7 +49,7 @@ test('a house is picked by its name, whatever marks people put into it', async (
   await expect(form.getByLabel('转入栋舍')).toHaveValue(name)
   await expect(list.getByText(name)).toBeHidden()
 
-  // A field that is named by its id takes the house itself.
+  // If the page names a field by its id, the pop-up writes the house into it.
   const field = form.getByLabel('公猪耳标')
   await store(phone, {
     PopName: JSON.stringify({

@@ -258,7 +258,7 @@ for (const [area, some] of Object.entries(walks))
       if (given) {
         const text = given.exec(before.join())![0]
         const changed = (/\d/.test(text) ? '9' : '改') + text.slice(1)
-        // Within a date or a longer number it is something else.
+        // The same digits within a date or a longer number aren't this figure.
         const old = new RegExp(
           /^\d+$/.test(text) ? `(?<![-.\\d])${text}(?![-.\\d])` : `${text}|${encodeURI(text)}`,
           'g',

@@ -9,7 +9,7 @@ import { fileURLToPath } from 'node:url'
 const root = fileURLToPath(new URL('..', import.meta.url))
 export const PASSWORD = 'pigfarm123'
 
-/** One that is free together with the next, which the points pages use. */
+/** A free port whose successor is free too: the points pages are served there. */
 export async function freePort(): Promise<number> {
   const listen = (port: number) =>
     new Promise<Server | null>(done => {

@@ -1,10 +1,10 @@
 import { onOutdated } from '@phone/page'
 import { ExStorage } from './storage'
 
-/** Nobody has asked for it, so no overlay keeps anyone from going on. */
+/** Loads without the overlay that covers a waiting page: nobody has asked for this load, and people go on working. */
 export async function quietly(load: () => unknown) {
   document.body.classList.add('renewing')
-  // The same question may have been asked a moment ago. This time it is no second tap.
+  // A request that repeats the last one within a moment is dropped as a double tap. This one isn't a tap.
   ExStorage.Remove('lastUrlInfo')
   try {
     await load()

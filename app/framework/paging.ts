@@ -11,7 +11,7 @@ interface Source<Row> {
   isLast?(page: number, rows: Row[]): boolean
   /** New rows may come at any time: the list never ends, and a page that was empty is asked for again. */
   grows?: boolean
-  /** Whoever looks on at the end gets fresh copies of all rows, as others may have changed or added some. */
+  /** Pulling for more at the end of the list loads all of it again, as others may have changed or added rows. */
   endAgain?: boolean
   /** Rows added at the head push others on to the next page; by their keys those aren't shown twice. */
   keyOf?(row: Row): unknown
@@ -20,8 +20,8 @@ interface Source<Row> {
 }
 
 /**
- * Chosen rows stay in sight, in their places, though the farm lists them no more: only their person leaves them out, or
- * the farm, which names them to him when they are sent.
+ * Chosen rows stay in the list, in their places, even if the new answer no longer has them. They go when somebody
+ * unticks them, or when the back-end refuses them by name.
  */
 export function withChosen<Row>(
   found: Row[],

@@ -24,7 +24,7 @@ export const removeDrafts = () => ExStorage.Remove(...OF_ONE_PASS)
 /** Tags are being given to stages. */
 export const isSettingUp = () => Boolean(ExStorage.Get('sowSetUp') && ExStorage.Get('sowPigData'))
 
-/** An empty pen holds no pigs. Tags that were given to no stage are left over, once the set-up is done. */
+/** What still has to be sent. Empty pens needn't be, nor ear tags that have no stage when the set-up is done. */
 export const unsent = () =>
   DRAFTS.flatMap(key => readDraft(key)).filter(entry =>
     isPen(entry)
@@ -50,7 +50,7 @@ export function takeUpAgain() {
   }
 }
 
-/** Nothing that was typed in goes without a question, nor before it is known whether the farm has it. */
+/** Asks before typed entries are removed. Those that were sent and got no answer can't be: the farm may have them. */
 export async function mayRemove(entries: Entry[]) {
   if (!entries.length) return true
   if (entries.some(({ number }) => number)) {

@@ -31,7 +31,7 @@ export interface GuideSow extends Sent {
   stateDate?: string
   /** Position among all tags of the import. */
   fatherIndex?: number
-  /** Of an earlier set-up; otherwise that of the present one. */
+  /** Left out for sows of the present set-up, which all have the breed chosen there. */
   breed?: string
 }
 /** A number 0 stands for what nobody has typed yet, an empty text for what was passed over. */
@@ -201,7 +201,7 @@ const holder = (entry: Entry, name: Figure) =>
   >
 export const figureOf = (entry: Entry, name: Figure) => String(holder(entry, name)[name] ?? '')
 export const isFilled = (entry: Entry, name: Figure) => Boolean(holder(entry, name)[name])
-/** What the farm has said of it holds no more, and what it has booked may be what was sent before. */
+/** A changed entry is no longer refused. It gets a new number, as the old text may be booked under the old one. */
 export function noteChange(entry: Entry) {
   delete entry.failMsg
   const [number, changes = 0] = entry.number?.split('.') ?? []

@@ -80,7 +80,7 @@ export function useLoadChain() {
     }
   }
   type Asked = ReturnType<typeof askForAll>
-  /** The shell lets the first load begin once all its pages are there: its answers are on their way by then. */
+  /** The first load's requests go out at once, though the shell lets it begin only when all its pages are there. */
   let ahead = checkFirstRun() ? undefined : askForAll()
 
   /** What the answers tell is taken in order. A reload has the figures at once, even when the points service is away. */
@@ -91,7 +91,7 @@ export function useLoadChain() {
     const lists = loadLists(newest, asked)
     const goesOn = from === 'figures' || (await lists)
     const loaded = goesOn && (await loadFigures(newest, asked))
-    // The line to try again would push the figures down, just as somebody taps one.
+    // After a load that nobody asked for, the line "try again" could push the figures down under somebody's finger.
     if (loaded || !unasked || !figures.value) failed.value = !loaded
     ExLoader.ClearCount()
     ExLoader.Hide()

@@ -33,7 +33,7 @@ export function endAges() {
   }
 }
 
-/** In a growing house fattening pigs go by its name. */
+/** Fattening pigs in a growing house are named after the house. */
 const stageIn = (houseType: number, stage: number) =>
   houseType === HouseType.Growing && stage === BatchStage.Fattening
     ? houseTypeNames[houseType]
@@ -144,7 +144,7 @@ export const usePenChooser =
     openWindowAfresh('QX_houseCol_columnlist')
   }
 
-/** The chooser lies over a form whose weight may have been typed already: it comes back with every way out. */
+/** The form below the chooser may hold a typed weight: every way out of the chooser has to give it back. */
 export function leaveChooser() {
   if (ExStorage.Get('endBatWeightdata'))
     run(

@@ -1,4 +1,4 @@
-/** Which of the animals of a to-do are immunised now: at first all, and none that its person hasn't seen then. */
+/** Which animals of a to-do are immunised now: at first all that were due when the form was opened. */
 import { computed, shallowReactive, watch, type Ref } from 'vue'
 
 /** Left out of this immunisation for good, or only not today; `new` are those that fall due while the form is open. */
@@ -11,7 +11,7 @@ interface Due {
 
 export function useChosen<Animal extends Due>(animals: Ref<Animal[]>) {
   const ways = shallowReactive(new Map<number, Way>())
-  /** Those that were left out one by one are out of the way. */
+  /** Animals that were left out one by one: the list doesn't show them. */
   const hidden = shallowReactive(new Set<number>())
   const has = (id: number) => ways.get(id) === 'now'
   const are = (way: Way) => computed(() => animals.value.filter(({ id }) => ways.get(id) === way))

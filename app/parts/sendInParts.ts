@@ -11,7 +11,7 @@ interface Sending<Entry, Answer> {
   send(part: Entry[]): Promise<Answer>
   /** After each part: what is accepted stays so when a later part fails. */
   accepted?(part: Entry[], answer: Answer): void
-  /** By an earlier try. A part without an answer goes out again as it was, so that it is known to be the same. */
+  /** Whether an earlier try has done it. A part that got no answer is sent again unchanged, to be booked once. */
   isDone?(entry: Entry): boolean
 }
 

@@ -49,7 +49,7 @@ function offsetOf(zone: string) {
 
 const isNewer = (version: string, than: string) => version.localeCompare(than, 'en', { numeric: true }) > 0
 
-/** None as long as its package is missing, since a mandatory one would then lock everybody out. */
+/** Null while its package is missing: nobody could install it, and a mandatory version lets nobody in without. */
 function newest({ settings: { appUpdate } }: Context) {
   return appUpdate && statSync(appUpdate.file, { throwIfNoEntry: false })?.isFile() ? appUpdate : null
 }

@@ -132,7 +132,7 @@ function correctedProfile(farm: FarmRow, sent: Taken<typeof UpdateUnits>) {
 }
 
 type Days<Value> = Record<(typeof CYCLE)[number][0], Value>
-/** The form shows no fault beside these two. */
+/** The form marks the fields that are refused, but not these two: their fault is told as a message. */
 const UNMARKED = ['estrusBreedingDays', 'pregnantDays']
 
 export const farmProfile: Service = (on, ctx) => {

@@ -3,7 +3,7 @@ import type { Context } from '../core/context'
 
 /**
  * A wrong guess counts against its sender, and against what he guessed at. A count ends `within` after its first guess.
- * The latest ones are kept: who comes under ever new addresses fills no memory.
+ * Only the latest counts are kept, so that guesses from ever new addresses can't fill the memory.
  */
 export function guessCounter(ctx: Context, within: number) {
   const counts = new LRUCache<string, number>({

@@ -7,7 +7,7 @@ import { accountByMobile } from './accounts'
 import { guessCounter } from './guesses'
 
 const deriveNow = promisify<string, Buffer, number, Buffer>(scrypt)
-/** One after another: Node reads the app's files with the same few threads. */
+/** One after another: Node has few threads for this, and reads the app's files with them too. */
 let last: Promise<unknown> = Promise.resolve()
 function derive(password: string, salt: Buffer, length: number) {
   const next = last.then(() => deriveNow(password, salt, length))
@@ -29,7 +29,7 @@ export function hashAtStart(password: string) {
   return saltAndHash(salt, scryptSync(password, salt, 32))
 }
 
-/** Takes as long where no password is stored, or it would tell who has an account. */
+/** Takes just as long without a stored password: else the time would tell who has an account. */
 async function fits(password: string, stored: string) {
   const [salt, hash] = stored.split(':').map(part => Buffer.from(part, 'hex'))
   const derived = await derive(password, salt, 32)
@@ -42,7 +42,10 @@ export const newPassword = () => Array.from({ length: 12 }, () => LETTERS[random
 /** Wrong passwords within a quarter of an hour. */
 const MOST_OF_SENDER = 50
 const MOST_OF_SENDER_AT_ONE = 10
-/** Of all senders in a day. Then each has a single try at it: nobody who knows the password is locked out. */
+/**
+ * Wrong passwords for one account in a day, from all senders together. After that each sender may still try once, so
+ * that whoever knows the password gets in.
+ */
 const MANY_AT_ONE = 200
 
 /** Gives the account whose password was typed, and refuses who keeps guessing. */

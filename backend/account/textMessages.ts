@@ -66,7 +66,7 @@ const latestCode = (ctx: Context, mobile: string, kind: CodeKind, farm: number) 
 
 /** Wrong codes a day. */
 const MOST_OF_SENDER = 100
-/** Then codes of six digits serve this number no more, and it is sent one that nobody can guess. */
+/** Wrong guesses at one number in a day. After that its codes are longer, so that nobody can guess them. */
 const MOST_AT_ONE = 20
 const DIGITS = 6
 const MANY_DIGITS = 12
@@ -78,8 +78,8 @@ export function codes(ctx: Context) {
 
   return {
     /**
-     * Until it has served, a number's code stays the same: whoever asks in another's name only has it sent to him once
-     * more.
+     * A code stays the same until it is used: whoever asks for one with somebody else's number can't make the code
+     * invalid that this person is about to type in.
      */
     send(mobile: string, kind: CodeKind, sender: string, farm = 0, note = '') {
       checkMobile(mobile)

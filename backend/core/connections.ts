@@ -10,7 +10,7 @@ const PROXY = ['127.0.0.1', '::1'].map(networkOf)
 
 /** Of requests that came and answers that nobody has read yet, over all connections. */
 const MOST_BYTES = getHeapStatistics().heap_size_limit / 4
-/** The bytes that each had received before its present request. */
+/** Connections whose request isn't answered yet, with the bytes that each had received before it. */
 const answering = new Map<Socket, number>()
 
 /** The connections that hold most are closed first: those of phones on slow lines hold little. */

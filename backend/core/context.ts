@@ -13,7 +13,7 @@ export interface Settings {
   port: number
   host: string
   dataFile: string
-  /** The address of the phones where it has a name; else each gets the one that it has reached. */
+  /** Where phones find the system, if that has a name; otherwise each is told the address that it has used itself. */
   publicUrl: string
   appOrigins: string[]
   sampleFarm: boolean

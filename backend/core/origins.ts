@@ -28,7 +28,7 @@ export function addressFor(request: FastifyRequest, settings: Settings) {
 }
 
 const reachedAt = new AsyncLocalStorage<string>()
-/** The same for whatever answers a request without having it at hand. */
+/** The same for code that answers a request, but doesn't get it handed over. */
 export const ownAddress = ({ settings }: Context) => reachedAt.getStore() ?? settings.publicUrl
 
 export function allowOwnOrigins(app: FastifyInstance, { settings }: Context) {
@@ -57,6 +57,6 @@ export function allowOwnOrigins(app: FastifyInstance, { settings }: Context) {
       .send()
   })
   app.options('/*', async (_request, reply) => reply.code(204).send())
-  // Not before the body is read, which would lose it.
+  // Only once the body has been read: what is stored here earlier is lost while that happens.
   app.addHook('preHandler', (request, _reply, done) => reachedAt.run(addressFor(request, settings), done))
 }

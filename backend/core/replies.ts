@@ -1,4 +1,7 @@
-/** Some pages never show a text that holds one of these. It may be the name of a pen: an unseen sign parts the word. */
+/**
+ * Some pages never show a message that contains one of these words. A refusal may contain one by chance, as "超时" in
+ * "超时1栏": an invisible sign within the word gets it shown.
+ */
 const UNSEEN = /失败|请稍后|重复请求|超时/g
 
 /** Stops a request and undoes its step; the text becomes the answer's `msg`. */

@@ -106,7 +106,7 @@ export function buildServer(ctx: Context, services: Service[]): FastifyInstance 
   function log(request: FastifyRequest, error: unknown) {
     const damage = damageOf(error, ctx.settings.dataFile)
     if (!damage) return console.error(`${request.method} ${request.routeOptions.url}`, error)
-    // Each page that meets it asks again and again.
+    // Pages go on asking, and each request would tell of the same damage.
     if (ctx.now() - damageTold < 60_000) return
     damageTold = ctx.now()
     ctx.tell(damage)

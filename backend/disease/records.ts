@@ -175,7 +175,7 @@ const close = (ctx: Context, record: number, reason: number) =>
     .prepare('update disease set closed_on = ?, close_reason = ? where id = ?')
     .run(ctx.today(), reason, record)
 
-/** With the last of its sick the record closes. Who is well already, or has left, stays so. */
+/** Notes that a sick animal is well again. The record closes with its last one. */
 export function recover(ctx: Context, who: Who, objectId: number | null) {
   const record = ctx.db
     .prepare<[number | null, number], number>(

@@ -102,7 +102,7 @@ function changeReminder(ctx: Context, who: Who, input: Taken<typeof asked.update
   const days = Math.abs(whole(form.intervalDays, -250, 250, '天数'))
   const effect = input.effectDays === null ? null : whole(input.effectDays, 1, 250, '天数')
   const enabled = form.isEnabled === null ? null : Number(form.isEnabled !== 0)
-  // Those of an expected event count back from it.
+  // A reminder of type 0 comes before the expected day, so its days are negative.
   ctx.db
     .prepare(
       'update reminder set days = ?, effect = coalesce(?, effect), enabled = coalesce(?, enabled) where id = ?',

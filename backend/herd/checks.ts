@@ -29,9 +29,9 @@ export const NEWER_RECORD = '该母猪已有新的记录，原记录不能修改
 
 type Sent<Record> = { [Field in keyof Record]: Record[Field] | null }
 /**
- * A form sends all its fields, and in `shown` how it was opened. What its person has left as it was stays as it is by
- * now. Where somebody else has changed the same field, he is told so in the words of `says`, and nothing is written.
- * What an earlier try of his has set he knows as well as what the form has shown.
+ * A form sends all its fields, and in `shown` what they held when it was opened: only fields that differ are changed.
+ * If somebody else has changed one of these meanwhile, nothing is written, and the refusal names it by `says`. Values
+ * in `tried` were set by earlier tries from the same form, so they aren't somebody else's.
  */
 export function corrected<
   Now extends object,
@@ -62,7 +62,7 @@ export function checkBatchDay(ctx: Context, batch: BatchNow, sent: string) {
   return day < batch.opened_on ? refuse(`日期不能早于该栏的猪转入的日期（${batch.opened_on}）`) : day
 }
 
-/** Null where she stays. */
+/** The house that a sow is moved to; null when none was chosen, and she stays where she is. */
 export function checkHouse(ctx: Context, farm: number, id: number | null) {
   if (!id) return null
   const known = prepared(ctx.db, 'select 1 from house where id = ? and farm = ? and gone = 0').get(id, farm)
@@ -190,7 +190,7 @@ export const hasPiglets = (ctx: Context, sow: SowNow) =>
   sow.stage === Stage.Lactating &&
   litters(ctx, sow.farm, { sow: sow.id, suckling: true, live: true }).length > 0
 
-/** So no piglet is ever left without a record. */
+/** Refuses to take a sow from her litter: its piglets have to be fostered or weaned before. */
 export function mayLeave(ctx: Context, sow: SowNow) {
   if (!hasPiglets(ctx, sow)) return
   const before = stageBefore(ctx, sow.basis)

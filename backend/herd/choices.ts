@@ -4,7 +4,7 @@ import type { Context } from '../core/context'
 import type { Service } from '../core/server'
 import { houses } from './houses'
 
-// The app widens these to "1,2" and "6,7,8,9", and never merges equal entries: one for gilts, one for empty sows.
+// The app itself searches "1,2" for gilts and "6,7,8,9" for empty sows, so each of them has a single entry here.
 const stages = [
   { id: Stage.Gilt, name: '引种后备' },
   { id: Stage.Pregnant, name: '妊娠' },

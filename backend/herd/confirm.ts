@@ -22,14 +22,20 @@ function refuseEnded({ id, stage, since }: SowNow): never {
   refuse(fate, { pigList: `${id},` })
 }
 
-/** Overdue rows name their list instead of the work, or the mating of any empty sow. */
+/**
+ * The duties that a sent kind may stand for. Rows of overdue lists send the code of their list, and `BreedAgain` stands
+ * for the mating of any empty sow.
+ */
 const kindsMeant: Record<number, number[]> = {
   [Overdue.Breed]: [Due.Breed],
   [Overdue.BreedAgain]: [Due.BreedAgain, Due.BreedInHeat],
   [Due.BreedAgain]: [Due.BreedAgain, Due.BreedInHeat],
 }
 
-/** A to-do rests on an event; once that is superseded, the to-do is done. Rows of an overdue list have no number. */
+/**
+ * A to-do follows from the sow's latest event, and is done once there is a newer one. Rows of overdue lists don't send
+ * its number.
+ */
 function checkDuty(ctx: Context, sow: SowNow, kind: number, todoId: string, day: string) {
   const days = cycleDays(ctx, sow.farm)
   if (kind === Due.CheckPregnancy) {

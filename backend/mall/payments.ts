@@ -19,7 +19,7 @@ function signed(ctx: Context, order: OrderRow): SignedOrder {
   return { orderNumber: order.sn, amount, signature: signatureOf(ctx, proof(order.sn, amount)) }
 }
 
-/** False when it was paid before: a notice may come twice, and a friend late. */
+/** False when it was paid before: a notice may come twice, and a friend may pay what is paid already. */
 const pay = (ctx: Context, sn: string) =>
   inOneStep(ctx.db, () => {
     const order = orderByNumber(ctx, sn)

@@ -13,7 +13,7 @@ import * as windows from './windows'
 type Answer = (value?: unknown) => void
 export type Call = (from: Frame, answer: Answer, ...args: never[]) => void
 
-/** What a page does from now on may follow from that, also when another one was touched. */
+/** Pages that load again by themselves show no messages until somebody touches the phone, on whatever page. */
 function touched() {
   for (const { records } of windows.allFrames()) records.quiet = false
 }
@@ -89,8 +89,8 @@ export const calls: Record<string, Call> = {
 }
 
 /**
- * They needn't wait for pages that open meanwhile: a request, the tap that it follows from and what that has changed, and
- * whose the back key is, as it may be pressed at any moment.
+ * Calls that are answered before pages that are just opening: requests, what tells of taps, and who takes the back key,
+ * as it may be pressed at any moment.
  */
 const AT_ONCE = new Set([
   'send',

@@ -77,7 +77,7 @@ function startNext() {
   }, start - performance.now())
 }
 
-/** What has run often enough is compiled for speed. */
+/** Draws the sample several times, as browsers compile code for speed only after it has run a few times. */
 async function warmUp(spare: Spare) {
   const side = await spare.side
   for (let times = 0; times < 4 && spares.includes(spare);) {

@@ -48,14 +48,14 @@ export const MOST_PASSING = 3
 /** As soon as somebody looks at the phone. */
 export const whenSeen = (work: () => void) =>
   document.hidden ? document.addEventListener('visibilitychange', work, { once: true }) : work()
-/** Each can be read for so long: what has no room waits for what came before. */
+/** Shows a text for `PASSING_MS`. When there is no room for it, it waits until earlier ones have gone. */
 export function tellInPassing(text: string) {
   const { passing } = messages
   const turns = Math.floor(passing.length / MOST_PASSING) + 1
   passing.push(text)
   setTimeout(() => passing.shift(), turns * PASSING_MS)
 }
-/** What was said before a question or a pop-up would only lie over it. */
+/** For when a question or a pop-up opens: an older toast would lie over it. */
 export const endToast = () => void (messages.toast = null)
 export const showBusy = (text: string, page: Page) => void (messages.busy = { text, page })
 export const endBusy = () => void (messages.busy = null)

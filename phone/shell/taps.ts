@@ -25,7 +25,7 @@ export function shieldTap() {
   timer = window.setTimeout(() => (shield.value = null), left)
 }
 
-/** A busy phone hears it late: before there is a shield, or when it has gone. */
+/** For taps that the shield misses, as a busy phone hears of them late. `age` is how long ago the finger was there. */
 export const isSecondTap = (x: number, y: number, age: number) =>
   last.changed &&
   performance.now() - age - last.time < DOUBLE_TAP_MS &&

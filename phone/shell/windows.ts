@@ -51,10 +51,13 @@ function arrange() {
   tellOutdated()
 }
 
-/** Most forms tell their list themselves, at the latest as they close. */
+/** Pages hear that their records are outdated after this wait: most forms have made their list load again by then. */
 const TOLD_MS = 100
 let telling = 0
-/** A page hears once nothing lies over it any more, and it asks for nothing else: the newest answer comes last. */
+/**
+ * Whether a page may load its outdated records again: only while nothing lies over it, and not before its own requests
+ * are answered, as an older answer could arrive last.
+ */
 const hears = (frame: Frame, top?: Frame) =>
   frame.records.outdated &&
   !frame.records.asking &&

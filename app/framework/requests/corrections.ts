@@ -1,6 +1,7 @@
 /**
  * A form that corrects a record says in `shown` how it has found it. Without an answer the correction may have been
- * accepted all the same, so the form's next one names it: what it has changed is nobody else's doing.
+ * accepted all the same, so the form's next one sends it along in `tried`: else the back-end would take its changes for
+ * those of somebody else.
  */
 interface Correction {
   shown: object

@@ -25,8 +25,8 @@ export function useCart(goodsIds: string) {
     if (answer) lines.value = answer.data
   }
   /**
-   * At quantity 0 the cart loses the goods, and their line stays to be typed on. An order has taken others out of it
-   * too: those keep their number.
+   * The cart's answer no longer has goods of quantity 0. Their line stays, so that another number can be typed. Goods
+   * that went with an order are missing too, and keep their number.
    */
   function change(changes: { goodsId: number; qty: number }[]) {
     const step = ++steps
