@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { herd } from '../herd'
 import type { Settings } from './context'
 import { serveCopies } from './copies'
 import { openDatabase } from './database'
@@ -131,15 +132,17 @@ it.each(['a table', 'an index', 'its end'] as const)(
   },
 )
 
-it('requests that meet damage in the data file name it once, with the way to put a copy back', async () => {
+it('damage in the data file fails only the requests that need it, and is named once with the way to put a copy back', async () => {
   const log = vi.spyOn(console, 'error')
   onTestFinished(() => log.mockRestore())
-  const db = openDatabase(damagedFile('a table').file)
-  onTestFinished(() => void db.close())
-  const { app, told } = testBackend([
-    (_on, _ctx, inner) => inner.get('/sows', () => db.prepare('select * from sow').all()),
-  ])
-  for (let times = 0; times < 3; times++) expect((await app.inject('/sows')).statusCode).toBe(500)
+  const { ctx, told, login } = testBackend([herd])
+  ctx.db = openDatabase(damagedFile('an index').file)
+  onTestFinished(() => void ctx.db.close())
+  const { get, post } = login()
+  for (let times = 0; times < 3; times++) {
+    expect(await post('/api/pigrecord/ListPig_v2')).toEqual({ result: 0, msg: '服务暂时不可用' })
+    expect(await get('/api/pigrecord/ListBuildingMsg')).toMatchObject({ result: 1 })
+  }
   expect(told).toEqual([expect.stringMatching(/is damaged.*copy/)])
   expect(log).not.toHaveBeenCalled()
 })

@@ -40,6 +40,9 @@ export function inOneRead<T>(db: Database.Database, read: () => T) {
     } finally {
       reading.delete(db)
     }
+    // In a damaged file the read can't be ended either, and fails with that. Nobody awaits the promise any more then, and
+    // Node.js ends the whole system for a failed promise that nobody has heard.
+    if (found instanceof Promise) found.catch(() => {})
   })()
   return found
 }

@@ -44,6 +44,11 @@ export const herd: Service = (on, ctx, app) => {
   const prepareHerd = herdReader(ctx)
   app.addHook('preHandler', async request => {
     const account = sentBy(ctx, request)
-    if (account !== null) await inOneRead(ctx.db, () => prepareHerd(memberOf(ctx, account).farm))
+    if (account === null) return
+    try {
+      await inOneRead(ctx.db, () => prepareHerd(memberOf(ctx, account).farm))
+    } catch {
+      // In a damaged file. Requests that need what can't be read fail by themselves, and all others are answered.
+    }
   })
 }
