@@ -1,5 +1,6 @@
-import { accessSync, chmodSync, constants } from 'node:fs'
+import { accessSync, chmodSync, constants, existsSync } from 'node:fs'
 import { createServer } from 'node:http'
+import { dirname } from 'node:path'
 import { boundServer } from './core/connections'
 import { makeContext, type Context, type Settings } from './core/context'
 import { serveCopies } from './core/copies'
@@ -24,10 +25,10 @@ function keepPrivate(file: string) {
 
 function openData(file: string) {
   try {
-    const db = openDatabase(file)
-    // A file that may only be read opens too, and would fail at the first entry.
-    accessSync(file, constants.W_OK)
-    return db
+    // What may only be read opens too, and would fail at the first entry, or after a power cut.
+    for (const path of [dirname(file), file, `${file}-journal`].filter(existsSync))
+      accessSync(path, constants.W_OK)
+    return openDatabase(file)
   } catch (error) {
     throw new Error(`The data file ${file} can't be opened: ${(error as Error).message}`, { cause: error })
   }

@@ -81,8 +81,12 @@ function checkPlace() {
   let copied
   try {
     copied = keyOf(copy)
-  } catch {
-    throw new Error('what is there is no copy, or a damaged one')
+  } catch (cause) {
+    const mayRead = cause.code !== 'SQLITE_CANTOPEN'
+    throw new Error(
+      mayRead ? 'what is there is no copy, or a damaged one' : 'this user may not read what is there',
+      { cause },
+    )
   }
   if (copied !== key) throw new Error('that is the data of another farm')
 }
