@@ -2,6 +2,7 @@
 import { expect, it, vi } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
 import { leftOver, noneWeaned, weanedProblem, type Litter } from '@/framework/weaning'
+import { refusals } from '@/framework/form/save'
 import { farm, field, open, phone, runHere, said, type } from '@/testPage'
 import WeanedLines from './WeanedLines.vue'
 
@@ -74,3 +75,12 @@ it.each([
     expect(weaned.value.count).toBe(tapped)
   },
 )
+
+it('once a weaning was refused, the form shows how many there are by now beside what was typed', async () => {
+  const weaned = formOf(9, 7)
+  await type({ 断奶头数: '7' })
+  farm({ data: { result: [{ currentNumber: 8 }] } })
+  refusals.value++
+  await vi.waitFor(() => expect(field('当前存活数').value).toBe('8'))
+  expect(weaned.value.count).toBe('7')
+})

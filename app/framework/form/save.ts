@@ -12,6 +12,8 @@ export const firstProblem = (checks: [failed: unknown, text: string][]) =>
   checks.find(([failed]) => failed)?.[1]
 
 let forms = 0
+/** How many entries of this page were refused: what it shows of the farm may be out of date then. */
+export const refusals = ref(0)
 
 export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = {}) {
   const saving = ref(false)
@@ -46,6 +48,7 @@ export function useSave({ observerText = OBSERVER_REFUSED, everyone = false } = 
     try {
       const answer = await onForm(form, send)
       unanswered.value = answer.result !== 1 && !answer.msg
+      if (answer.result !== 1 && answer.msg) refusals.value++
       return accepted(answer, failure)
     } finally {
       saving.value = false
