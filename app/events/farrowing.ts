@@ -7,7 +7,7 @@ import { ExStorage, takeText } from '@/framework/storage'
 import { bizPigRec } from '@/services/bizPigRec'
 import { another, backTo, opener } from './eventForm'
 
-/** `addBornData`: what the first step leaves for the second. Counts as they were typed. */
+/** `addBornData`: what the first step leaves for the second. Counts as they were typed. Gone once there is nothing to change in it. */
 export interface Farrowing {
   Pigid: string | number
   bornDate: string
@@ -26,6 +26,7 @@ export interface Farrowing {
   /** That litter as the form found it; null for a new one. */
   shown: Input<typeof changePigBirthData>['shown'] | null
 }
+export const titleOf = (isChanged: unknown) => (isChanged ? '修改产仔记录' : '添加产仔记录')
 export const alive = ({ healthNum, weakNum }: Farrowing) => Number(healthNum) + Number(weakNum)
 
 /** `needBornData`: a sow for whom another page opens the form. */
@@ -86,6 +87,14 @@ export function sendFarrowing(farrowing: Farrowing, type: string, weights: strin
   ] as const
   const { recordId, shown } = farrowing
   return shown ? ask(upBorn, recordId, shown, ...fields) : ask(addBorn, ...fields)
+}
+
+/** Its form is left. */
+export function leaveFarrowing() {
+  publish('BornListRefresh')
+  closeWindow('QX_pig_BornAdd')
+  // The to-do form asked for this farrowing with a switch, which is off again without one.
+  run({ window: 'QX_TaskConfirm', popover: 'content' }, 'closeswitch')
 }
 
 function close() {
