@@ -171,6 +171,60 @@ test('litters that a colleague has put into a pen are left out, and the others g
   await expect(picker.getByRole('checkbox', { name: 'TL1' })).toHaveCount(0)
 })
 
+test('what the phone has sent late is due no more, and what else was ticked stays so', async ({
+  phone,
+  system,
+}) => {
+  const lose = (request: string) => phone.page.route(`**/${request}*`, route => route.abort(), { times: 1 })
+  const isTold = (text: RegExp) => expect(phone.page.locator('.passing')).toContainText(text)
+  const { fill } = await penHouse(system, 4, '保育迟舍', 2)
+  for (const pen of [1, 2]) await fill(pen, 12, 70)
+  await system.addSow('LATE1', 3, 114)
+
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_MsgList')
+  await phone.on('QX_MsgList/content').getByRole('button', { name: '转育肥' }).first().click()
+  const pens = phone.on('QX_TaskDetail/content')
+  for (const pen of ['保迟-1', '保迟-2'])
+    await pens.locator('article', { hasText: pen }).getByRole('checkbox').click()
+  const begin = phone.on('QX_TaskDetail').getByRole('button', { name: '正常处理' })
+  await begin.click()
+  const end = phone.on('QX_houseCol_finishBatch/QX_houseCol_finishBatch_content')
+  await end.getByLabel('转育肥均重').fill('26')
+  await lose('eventProcess')
+  await end.getByRole('button', { name: '确认' }).click()
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await phone.leave('QX_houseCol_finishBatch')
+  await isTold(/保育迟舍1栏 ..:.. 已保存/)
+  await expect(pens.locator('article', { hasText: '保迟-1' })).toHaveCount(0)
+  await expect(pens.getByRole('checkbox', { checked: true })).toHaveCount(1)
+  await begin.click()
+  await expect(end.locator('body')).toContainText('保迟-2')
+  await phone.leave('QX_houseCol_finishBatch')
+  await phone.leave('QX_TaskDetail')
+  await phone.leave('QX_MsgList')
+
+  await phone.on('QX_index_main/QX_index_content').getByText('妊娠期').click()
+  const pregnant = phone.on('QX_gestation/content')
+  await pregnant.getByRole('tab', { name: '妊娠后期' }).click()
+  const sow = pregnant.locator('article', { hasText: 'LATE1' })
+  await sow.getByRole('checkbox').click()
+  await pregnant.getByRole('button', { name: '产仔' }).click()
+  await phone.pickHouse('QX_pig_BornAdd', '产房1舍')
+  await phone.on('QX_pig_BornAdd/content').getByLabel('健仔').fill('2')
+  await phone.on('QX_pig_BornAdd/content').getByRole('button', { name: '下一步' }).click()
+  await phone.on('QX_pigBornAddDetail/avgWeigtPop').getByRole('button', { name: '保存' }).click()
+  await lose('addPigBorn')
+  await phone.on('QX_pigBornAddDetail/content').getByRole('button', { name: '保存' }).click()
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  // Its first step is left with it.
+  await phone.leave('QX_pigBornAddDetail')
+  await isTold(/添加产仔记录 LATE1 ..:.. 已保存/)
+  await expect(sow).toHaveCount(0)
+  await pregnant.getByRole('button', { name: '产仔' }).click()
+  await expect(phone.toast('请选择母猪后再添加操作!')).toBeVisible()
+})
+
 test('pigs that come into a pen while its sale is written are not sold with the others', async ({
   phone,
   system,

@@ -15,7 +15,7 @@ interface Source<Row> {
   endAgain?: boolean
   /** Rows added at the head push others on to the next page; by their keys those aren't shown twice. */
   keyOf?(row: Row): unknown
-  /** What is chosen stays when the list loads again. */
+  /** What is chosen stays when the list loads again. For what is due leave it out: what has gone from there is done. */
   keeps?(row: Row): boolean
 }
 

@@ -148,13 +148,15 @@ it('collects overdue sows as to-dos, each once however often they are asked for'
   }
   expect(read('event_msg')).toMatchObject({ pigfixeventId: '90', isAbnormal: true })
 
-  // A ticked one stays among them when a colleague has been faster.
+  // Who is overdue no more isn't ticked any more either.
   ;(await request(3)).give(answer([sow(3), sow(4)]))
   await shown('耳标:M3', '耳标:M4')
-  tap('.column')
+  for (const column of document.querySelectorAll<HTMLElement>('.column')) column.click()
   phone.onOutdated.mock.lastCall![0]()
   ;(await request(4)).give(answer([sow(4)]))
-  await vi.waitFor(() => expect(read('todoPiglsObj')).toMatchObject([{ pigId: 3 }, { pigId: 4 }]))
+  await shown('耳标:M4')
+  expect(read('todoPiglsObj')).toMatchObject([{ pigId: 4 }])
+  expect(chosenSows()).toMatchObject([{ pigId: 4 }])
 })
 
 it('ticked sows go to the house that was chosen, and the list begins anew', async () => {

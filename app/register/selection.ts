@@ -35,9 +35,12 @@ export function useSelection() {
       for (const sow of more) sows.set(sow.pigId, sow)
       keep()
     },
-    /** As the list shows them by now. */
+    /** As the list shows them by now, without those that it has let go. */
     refresh(shown: PigListItem[]) {
-      for (const sow of shown) if (sows.has(sow.pigId)) sows.set(sow.pigId, sow)
+      const known = new Map(shown.map(sow => [sow.pigId, sow]))
+      for (const id of sows.keys())
+        if (known.has(id)) sows.set(id, known.get(id)!)
+        else sows.delete(id)
       keep()
     },
     clear() {

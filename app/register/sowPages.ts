@@ -15,7 +15,7 @@ interface Options {
   criteria?(): Omit<Query, 'pageIndex' | 'pageSize'>
   /** Hears how many there are in all. */
   found?(total: number): void
-  keeps(sow: PigListItem): boolean
+  keeps?(sow: PigListItem): boolean
 }
 
 export function useSowPages({ size, criteria, found, keeps }: Options) {

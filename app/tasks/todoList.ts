@@ -3,7 +3,7 @@ import { Middle, onReturn } from '@phone/page'
 import type { TodoBatchRow, TodoPigRow } from '@contract/home'
 import { withoutBlanks } from '@/framework/helpers'
 import { OpenToastMsg } from '@/framework/messages'
-import { usePages, withChosen } from '@/framework/paging'
+import { usePages } from '@/framework/paging'
 import { ask } from '@/framework/requests'
 import { read } from '@/framework/storage'
 import type { OwnKey } from '@/framework/stored'
@@ -30,7 +30,6 @@ export function useTodoList<Row extends TodoPigRow | TodoBatchRow>(
     first: 0,
     size: Infinity,
     keyOf: idOf,
-    keeps: row => ticked.rows.has(idOf(row)),
     async load() {
       const { date = '', pigfixeventId: fixEventId = 0 } = todoMessage() ?? {}
       const { result, msg, data } = await ask(getToDoItemDetail_v2, { date, fixEventId })
@@ -39,10 +38,9 @@ export function useTodoList<Row extends TodoPigRow | TodoBatchRow>(
         return null
       }
       const rows = withoutBlanks(data.pigList ?? data.batchList ?? []) as Row[]
-      // What is ticked, or another page has left undone, stays so.
+      // What is ticked, or another page has left undone, stays so while it is due.
       const left = new Set((read<Row[]>(ticks) ?? []).map(idOf))
-      const known = withChosen(rows, list.rows.value, idOf, row => left.has(idOf(row)))
-      ticked.set(known.filter(row => left.has(idOf(row))))
+      ticked.set(rows.filter(row => left.has(idOf(row))))
       return rows
     },
   })
