@@ -7,7 +7,10 @@ import { ExStorage, takeText } from '@/framework/storage'
 import { bizPigRec } from '@/services/bizPigRec'
 import { another, backTo, opener } from './eventForm'
 
-/** `addBornData`: what the first step leaves for the second. Counts as they were typed. Gone once there is nothing to change in it. */
+/**
+ * `addBornData`: what the first step leaves for the second. Counts as they were typed. Once it is sent it is gone, unless
+ * it was refused.
+ */
 export interface Farrowing {
   Pigid: string | number
   bornDate: string
