@@ -175,7 +175,6 @@ test('what the phone has sent late is due no more, and what else was ticked stay
   phone,
   system,
 }) => {
-  const lose = (request: string) => phone.page.route(`**/${request}*`, route => route.abort(), { times: 1 })
   const isTold = (text: RegExp) => expect(phone.page.locator('.passing')).toContainText(text)
   const { fill } = await penHouse(system, 4, '保育迟舍', 2)
   for (const pen of [1, 2]) await fill(pen, 12, 70)
@@ -191,7 +190,7 @@ test('what the phone has sent late is due no more, and what else was ticked stay
   await begin.click()
   const end = phone.on('QX_houseCol_finishBatch/QX_houseCol_finishBatch_content')
   await end.getByLabel('转育肥均重').fill('26')
-  await lose('eventProcess')
+  await phone.loseRequest('eventProcess')
   await end.getByRole('button', { name: '确认' }).click()
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   await phone.leave('QX_houseCol_finishBatch')
@@ -214,7 +213,7 @@ test('what the phone has sent late is due no more, and what else was ticked stay
   await phone.on('QX_pig_BornAdd/content').getByLabel('健仔').fill('2')
   await phone.on('QX_pig_BornAdd/content').getByRole('button', { name: '下一步' }).click()
   await phone.on('QX_pigBornAddDetail/avgWeigtPop').getByRole('button', { name: '保存' }).click()
-  await lose('addPigBorn')
+  await phone.loseRequest('addPigBorn')
   await phone.on('QX_pigBornAddDetail/content').getByRole('button', { name: '保存' }).click()
   await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
   // Its first step is left with it.
@@ -223,6 +222,43 @@ test('what the phone has sent late is due no more, and what else was ticked stay
   await expect(sow).toHaveCount(0)
   await pregnant.getByRole('button', { name: '产仔' }).click()
   await expect(phone.toast('请选择母猪后再添加操作!')).toBeVisible()
+})
+
+test('a death that waits for a network takes no piglet that a colleague has counted as dead at the weaning', async ({
+  phone,
+  system,
+}) => {
+  await system.addSow('DEAD1', 4, 22, 13)
+  const { send, idOf } = await colleague(system)
+  const pigId = await idOf('DEAD1')
+  await phone.signIn('13800000001')
+  await phone.openWindow('QX_pig_LeaveAdd')
+  const form = phone.on('QX_pig_LeaveAdd/content')
+  await form.getByRole('tab', { name: '死亡' }).click()
+  await form.getByText('类型选择').click()
+  await phone.on('QX_pig_LeaveAdd/QX_generalPop').getByText('哺乳猪仔', { exact: true }).click()
+  await phone.pickSow('QX_pig_LeaveAdd/content', 'DEAD1', '母猪耳标号')
+  await form.getByLabel('数量').fill('1')
+  await form.getByText('原因').click()
+  await phone.on('QX_pig_LeaveAdd/QX_generalPop').getByText('压死').click()
+  const cut = (route: Route) => route.abort()
+  await phone.page.route('**/addDeathPig*', cut)
+  await form.getByRole('button', { name: '保存' }).click()
+  await expect(phone.toast(/亲,有点卡呢/)).toBeVisible()
+  await phone.leave('QX_pig_LeaveAdd')
+  await expect(phone.page.locator('.passing')).toContainText('有网络后自动提交')
+
+  const weaned = { count: 12, totalWeight: 80, deathQty: 1, deathReasonId: 11, saleQty: 0 }
+  await send('ep/addWeaningRec', { pigId, weaningDate: today(), ...weaned })
+  await phone.page.unroute('**/addDeathPig*', cut)
+  await expect(phone.page.locator('.dialog')).toContainText(/DEAD1 1头.*没有保存：后来已断奶/s)
+  const { result } = await send('ep/getPigBornDetail_v2', {
+    pageIndex: 1,
+    pageSize: 9,
+    pigId,
+    infanMilstoneId: '',
+  })
+  expect(result[0]).toMatchObject({ currentNumber: 12 })
 })
 
 test('pigs that come into a pen while its sale is written are not sold with the others', async ({
