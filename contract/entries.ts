@@ -2,15 +2,16 @@ import type { Input, Method } from './action'
 import type { Actions } from './all'
 
 /** What becomes of a request whose answer gets lost, or whose person goes on before it comes. */
-type Kind =
+type AboutThings =
   /** Told on a form, once. It is sent until it is booked; till then its person may correct it. */
   | 'record'
-  /** The same, but what follows it on its form is another one: what was said can't be corrected. */
-  | 'said'
   /** Sets a thing: the latest one holds. It is sent again for some minutes, as others may set the thing too. */
   | 'setting'
   /** Ends a thing. It is sent until that has ended. */
   | 'ending'
+type Other =
+  /** As a record, but what follows it on its form is another one: what was said can't be corrected. */
+  | 'said'
   /** Nobody wants it any more once he has gone on. */
   | 'order'
   /** Nobody would miss it. */
@@ -19,6 +20,7 @@ type Kind =
   | 'secret'
   /** Changes nothing, or does no harm twice: sent as lists are asked for, more than once if need be. */
   | 'asked'
+type Kind = AboutThings | Other
 
 /** Fields of a request; those of its lists as in "obj.pigId". */
 type Field<Body> = Body extends readonly (infer Item)[]
@@ -28,15 +30,15 @@ type Field<Body> = Body extends readonly (infer Item)[]
         ? `${Name}.${keyof Item & string}`
         : Name
     }[keyof Body & string]
+type Row<Name> = readonly [AboutThings, Name | 'nothing', ...Name[]] | readonly [Other]
 /** Without the value that ends an address. */
 type Plain<Path> = Path extends `${infer Start}/:${string}` ? Start : Path
 type Table = {
   [M in Method]: {
-    [A in Extract<Actions, { method: M }> as Plain<A['path']>]?: readonly [
-      Kind,
-      // What a GET is about stands in its address.
-      ...(M extends 'GET' ? [] : Field<Input<A>>[]),
-    ]
+    [A in Extract<Actions, { method: M }> as Plain<A['path']>]?: M extends 'GET'
+      ? // What it is about stands in its address.
+        readonly [Kind]
+      : Row<Field<Input<A>>>
   }
 }
 
@@ -57,11 +59,11 @@ const entries = {
     '/api/uic/subAccountDel': ['setting', 'subAccount'],
     '/api/uic/oprHistoryList': ['asked'],
     '/api/uic/updateCustomerManagerCode': ['setting', 'managerId'],
-    '/api/pigrecord/UpdateUnits': ['setting'],
-    '/api/pigrecord/updateUnitsBreedingTemp': ['setting'],
+    '/api/pigrecord/UpdateUnits': ['setting', 'nothing'],
+    '/api/pigrecord/updateUnitsBreedingTemp': ['setting', 'nothing'],
 
     '/api/pigrecord/PigReg': ['record', 'earTag1'],
-    '/api/pigrecord/addPigGuide': ['record'],
+    '/api/pigrecord/addPigGuide': ['record', 'nothing'],
     '/api/pigrecord/updatePigprofile': ['setting', 'pigId'],
     '/api/pigrecord/adjustEarTag': ['setting', 'pigId'],
     '/api/pigrecord/changePigMilestone': ['setting', 'pigId'],
@@ -87,7 +89,7 @@ const entries = {
     '/api/pigrecord/addColumns': ['record', 'locId', 'colName'],
     '/api/pigrecord/editColumnsName': ['setting', 'colId'],
     '/api/pigrecord/removeColumns': ['ending', 'colId'],
-    '/api/pigrecord/addBatchGuide': ['record'],
+    '/api/pigrecord/addBatchGuide': ['record', 'nothing'],
     '/api/ep/addBatchByType': ['record', 'columnId'],
     '/api/ep/addBatchByInfant': ['record', 'infants.infantId'],
     '/api/ep/editColumns': ['record', 'fromBatchId'],
@@ -112,12 +114,12 @@ const entries = {
     '/api/bulletin/v1/save-blog-like': ['passing'],
     '/api/bulletin/v2/save-blog-comment': ['said'],
     '/api/bulletin/v1/delete-blog': ['ending', 'blogId'],
-    '/api/bulletin/v2/save-blog-content': ['record'],
+    '/api/bulletin/v2/save-blog-content': ['record', 'nothing'],
     '/api/bulletin/v1/save-article-like': ['passing'],
     '/api/bulletin/v1/save-article-comment': ['said'],
     '/api/qiniu/img-delete': ['asked'],
 
-    '/api/receiver/save': ['record'],
+    '/api/receiver/save': ['record', 'nothing'],
     '/api/receiver/update': ['setting', 'id'],
     '/api/order/generate': ['order'],
     '/api/order/refund': ['order'],
@@ -128,7 +130,7 @@ const entries = {
     '/api/store/OrderSave': ['order'],
     '/api/store/payment': ['order'],
     '/api/store/notification/alipay': ['order'],
-    '/api/store/addReceiver': ['record'],
+    '/api/store/addReceiver': ['record', 'nothing'],
   },
   GET: {
     '/api/uic/SendCodeNew': ['asked'],
@@ -158,11 +160,10 @@ export type Change = {
 }[Method]
 
 /** The fields by which requests say what they are about. */
-export type Subject = {
-  [M in Method]: (typeof entries)[M][keyof (typeof entries)[M]] extends readonly [Kind, ...infer About]
-    ? About[number]
-    : never
-}[Method]
+export type Subject = Exclude<
+  (typeof entries)['POST'][keyof (typeof entries)['POST']][number],
+  Kind | 'nothing'
+>
 
 interface Request {
   method?: Method

@@ -86,7 +86,7 @@ export function tellLost(entry: Entry) {
 }
 
 /** Who opens a form later than this has read what was told in passing. */
-const READ_MS = 1000
+const READ_MS = 500
 /** It is known what became of an entry. Gives back what has to be called once its person can have read that. */
 function settle(entry: Entry, known: Pick<Entry, 'fate'> & Partial<Entry>) {
   const note = (more: Partial<Entry>) => isKept(entry) && keep(Object.assign(entry, more))
