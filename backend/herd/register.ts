@@ -208,7 +208,9 @@ function adjustStage(ctx: Context, who: Who, input: Taken<typeof asked.changePig
     if (isSameChoice(sow.stage, stage) && sow.since === day && !mistakenBy(ctx, sow, stage, day)) return
     if (shown.get(sow.id) !== `${sow.stage} ${sow.since}`)
       refuse(`该母猪现为${stageName(sow.stage)}（${sow.since}起），请重新选择`)
-    if (stage === Stage.Gilt) return startAgain(ctx, who, sow, day)
+    // A gilt that was mated by mistake keeps her birthday, which others of the form don't share.
+    if (stage === Stage.Gilt && !(sow.born_on && mistakenBy(ctx, sow, stage, day) === sow.basis))
+      return startAgain(ctx, who, sow, day)
     const words = putRight(ctx, who, sow, stage, day)
     if (words.length) told.push(`${sow.tag} ${words.join('。')}`)
   })

@@ -567,6 +567,16 @@ it('a weaning can be corrected as long as its day lies between the birth and the
   ])
 })
 
+it('gilts that were mated by mistake keep their birthdays when several are put right at once', async () => {
+  const farm = sowFarm()
+  const gilts = [await farm.sow('G1', Stage.gilt, 240), await farm.sow('G2', Stage.gilt, 230)]
+  for (const id of gilts) await mates(TODAY)(farm, id, id)
+  // The form has the latest birthday.
+  for (const id of gilts) await farm.setStage(id, Stage.gilt, addDays(TODAY, -230))
+  const cards = await Promise.all(gilts.map(farm.card))
+  expect(cards.map(card => card!.bornDay)).toEqual([240, 230])
+})
+
 it('a litter is as old as the piglets that its sow is given when she has none, and is weaned by that', async () => {
   const farm = sowFarm()
   const nurse = await farm.sow('N1', ...nursing)
