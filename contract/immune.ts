@@ -142,7 +142,7 @@ export interface DueLitter {
   nestCode: string
   pigId: number
   earTag1: string
-  /** Piglets there now. */
+  /** Piglets there now, and those of them who are due, with their age. */
   totalBirths: number
   currentNumber: number
   location: { locationId: number | null; locationName: string }

@@ -213,6 +213,29 @@ UPDATE shot_obj SET basis = coalesce((
   WHERE shot_id IN (SELECT id FROM shot WHERE kind = 2);
 `
 
+/**
+ * What a fostering has brought to a litter or taken from it, by birth. What is in a litter follows from it. Piglets that had
+ * come to others before counted as born with them, and still do.
+ */
+const fostered = `
+CREATE TABLE fostered (litter_id INTEGER NOT NULL REFERENCES litter, event_id INTEGER NOT NULL REFERENCES event,
+  born_id INTEGER NOT NULL REFERENCES event, qty INTEGER NOT NULL,
+  PRIMARY KEY (litter_id, event_id, born_id)) WITHOUT ROWID;
+CREATE INDEX fostered_born ON fostered (born_id);
+WITH birth AS (
+  SELECT litter.id litter_id, coalesce(b.id, farrow_id) born_id
+    FROM litter LEFT JOIN event b ON b.id = litter.born_id AND b.void = 0)
+INSERT INTO fostered
+  SELECT to_id, e.id, taker.born_id, qty
+    FROM event e JOIN birth taker ON taker.litter_id = to_id WHERE kind = 'foster'
+  UNION ALL SELECT e.litter_id, e.id, taker.born_id, -qty
+    FROM event e JOIN birth taker ON taker.litter_id = to_id JOIN birth giver ON giver.litter_id = e.litter_id
+    WHERE kind = 'foster' AND taker.born_id <> giver.born_id;
+DROP INDEX litter_born;
+ALTER TABLE litter DROP COLUMN born_id;
+ALTER TABLE event DROP COLUMN born_id;
+`
+
 export const steps = [
   accounts + herd + health + services + shops,
   'CREATE INDEX sms_sent ON sms (sent_at);',
@@ -223,4 +246,5 @@ export const steps = [
   storeOrders + longLists,
   nurses,
   pigletBirths,
+  fostered,
 ]

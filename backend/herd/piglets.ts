@@ -7,7 +7,7 @@ import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { bringPiglets, endShots } from '../immune/shots'
+import { bringShots } from '../immune/shots'
 import {
   NEWER_RECORD,
   NOT_PREGNANT,
@@ -22,7 +22,7 @@ import {
 } from './checks'
 import { lastFostered, moveStage } from '../model/corrections'
 import { addEvent, type NewEvent } from '../model/events'
-import { litters, type Births } from '../model/litters'
+import { firstOf, litters, lotsOf, type Births } from '../model/litters'
 import { mustSow, type SowNow } from '../model/sows'
 
 export const noPiglets: Births = {
@@ -175,13 +175,17 @@ export function foster(ctx: Context, who: Who, input: Omit<Taken<typeof asked.ad
   if (qty > giver.live) refuse(`寄出头数大于当前存活数，${giver.tag}现有${giver.live}头`)
   const [day] = sows.map(sow => checkDay(ctx, input.boardDate, sow.since))
   const text = input.reason
-  const { born_id } = giver
-  addEvent(ctx, who, { kind: 'foster', day, litter_id: giver.id, to_id: taker.id, qty, text, born_id })
+  const event = addEvent(ctx, who, { kind: 'foster', day, litter_id: giver.id, to_id: taker.id, qty, text })
+  // Nobody says which piglets go: all of a birth that has just so many, or else those who came last.
+  const lots = lotsOf(giver)
+  const birth = lots.find(({ live }) => live === qty)
+  for (const { born_id, live } of firstOf(birth ? [birth] : lots, qty))
+    prepared(
+      ctx.db,
+      'insert into fostered values (@giver, @event, @born_id, -@live), (@taker, @event, @born_id, @live)',
+    ).run({ event, born_id, live, giver: giver.id, taker: taker.id })
+  bringShots(ctx, event, giver.id, taker)
   ctx.db.prepare('update litter set wait = 0 where id = ?').run(giver.id)
-  if (taker.live) return
-  // What piglets are goes with them: their age, and what they were given.
-  endShots(ctx, taker.id, born_id)
-  bringPiglets(ctx, giver.id, taker.id, born_id)
 }
 
 export function wean(ctx: Context, who: Who, input: Omit<Taken<typeof asked.addWeaningRec>, 'unitId'>) {

@@ -9,7 +9,7 @@ import { addDays } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
-import { bringPiglets } from '../immune/shots'
+import { bringShots } from '../immune/shots'
 import {
   checkDay,
   checkHouse,
@@ -237,9 +237,8 @@ function takeBack(ctx: Context, who: Who, sow: SowNow, mistake: number, stage: n
   if (staying && stage !== Stage.Lactating && hasPiglets(ctx, sow))
     refuse(`仔猪已有变动，不能取消${describe(ctx, mistake)}，剩下的请先寄养或断奶`)
   // Piglets that go back bring along what they got meanwhile, the latest first.
-  for (const { litter_id, to_id, born_id } of entries.toReversed())
-    if (born_id && !litters(ctx, sow.farm, { id: litter_id })[0].live)
-      bringPiglets(ctx, to_id!, litter_id!, born_id)
+  for (const { id, kind, litter_id, to_id } of entries.toReversed())
+    if (kind === 'foster') bringShots(ctx, id, to_id!, litters(ctx, sow.farm, { id: litter_id })[0])
   const words = entries.length ? [`已取消${undo(ctx, entries)}`] : []
   if (staying) words.push(`${describe(ctx, mistake)}仍保留，因为仔猪已在别处`)
   const now = sowNow(ctx, sow.farm, sow.id)

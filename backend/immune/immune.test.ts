@@ -131,8 +131,10 @@ describe('litters', () => {
   })
 })
 
-it('piglets that come to an empty litter are as old as they were, and what they got is not due again', async () => {
-  const { ctx, user, ask, sow, litter, planByAge, todos, confirm, setDay } = await farm()
+/** With a vaccine for piglets of three days. */
+async function nursery() {
+  const back = await farm()
+  const { ctx, user, ask, planByAge, todos } = back
   const who = { ...user, role: 'ORG_PG_ADMIN' } as const
   const fosters = (fromPigId: number, toPigId: number, boardQty: number) =>
     foster(ctx, who, { fromPigId, toPigId, boardQty, boardDate: ctx.today(), reason: '' })
@@ -142,15 +144,25 @@ it('piglets that come to an empty litter are as old as they were, and what they 
     const change = { pigId, milestoneId, milestoneDate, shown }
     return (await user.post('/api/pigrecord/changePigMilestone', change)).data
   }
-  const [older, newborn] = [litter('A1', '2026-06-05', 12), litter('A2', TODAY, 17)]
-  const [nurse, right] = ['N1', 'N2'].map(tag => sow(tag, Stage.Weaned, '2026-06-10'))
   const { id: immuneId } = await planByAge(LITTERS, '3')
   const due = async () => {
     if (!(await todos()).length) return []
     const { objs } = await ask('v2/getImmuneObjList', { immuneId, immuneType: 1, days: '0' })
     return objs.map(({ earTag1, currentNumber, days }: DueLitter) => `${earTag1} ${currentNumber} ${days}`)
   }
+  /** The piglets of some sows, and when they were born. */
+  const seen = (...sows: number[]) =>
+    sows.map(id => {
+      const [{ live, born_on }] = litters(ctx, user.farm, { sow: id })
+      return `${live} ${born_on}`
+    })
+  return { ...back, fosters, says, due, seen }
+}
 
+it('piglets are as old as they were with their mother, and what they got is not due again', async () => {
+  const { ctx, user, ask, sow, litter, todos, confirm, setDay, fosters, says, due, seen } = await nursery()
+  const [older, newborn] = [litter('A1', '2026-06-05', 12), litter('A2', TODAY, 17)]
+  const [nurse, right] = ['N1', 'N2'].map(tag => sow(tag, Stage.Weaned, '2026-06-10'))
   const [todo] = await todos()
   await confirm(todo, { objIds: [older.id], objCount: 12 })
   await says(nurse, Stage.Lactating, TODAY)
@@ -164,12 +176,13 @@ it('piglets that come to an empty litter are as old as they were, and what they 
     { earTag: 'A1', objQty: 12, days: 10 },
   ])
 
-  // The wrong nurse: her litter can't go back to a mother who has others by now, but to the right one.
-  expect(await says(nurse, Stage.Weaned, '2026-06-10')).toMatchObject([{ msg: /先寄养或断奶/ }])
+  // The wrong nurse: her litter goes back to its mother, who has others by now, and from there to the right one.
+  expect(await says(nurse, Stage.Weaned, '2026-06-10')).toEqual([])
+  expect(seen(older.sow)).toEqual(['19 2026-06-05'])
   await says(right, Stage.Lactating, TODAY)
-  fosters(nurse, right, 12)
+  fosters(older.sow, right, 12)
   expect(await due()).toEqual(['A1 7 3', 'A2 10 3'])
-  expect(litters(ctx, user.farm, { sow: right })[0]).toMatchObject({ live: 12, born_on: '2026-06-05' })
+  expect(seen(right, older.sow)).toEqual(['12 2026-06-05', '7 2026-06-15'])
 
   // Another one was the wrong nurse, too. Her litter got its vaccine there, and goes back with it.
   const third = sow('N3', Stage.Weaned, '2026-06-10')
@@ -182,14 +195,67 @@ it('piglets that come to an empty litter are as old as they were, and what they 
   expect(await due()).toEqual(['A1 7 3'])
 })
 
-it('what a litter got before the update is not due again', async () => {
-  const { ctx, litter, planByAge, todos, confirm } = await farm()
-  const { id } = litter('A1', '2026-06-05', 12)
-  await planByAge(LITTERS, '3')
-  await confirm((await todos())[0], { objIds: [id], objCount: 12 })
-  const update = steps.find(step => step.includes('UPDATE shot_obj'))!
-  ctx.db.exec(`update shot_obj set basis = 0; ${update.slice(update.indexOf('UPDATE'))}`)
+it.each([
+  ['newborn', 0, 1],
+  ['older', 1, 0],
+])('%s piglets who were with a sow who has others come back as they were', async (_, guests, host) => {
+  const { litter, todos, confirm, setDay, fosters, due, seen } = await nursery()
+  const [older, newborn] = [litter('A1', '2026-06-05', 10), litter('A2', TODAY, 10)]
+  await confirm((await todos())[0], { objIds: [older.id], objCount: 10 })
+  const sows = [newborn.sow, older.sow]
+  fosters(sows[guests], sows[host], 10)
+  setDay('2026-06-16')
+  fosters(sows[host], sows[guests], 10)
+  expect(seen(older.sow, newborn.sow)).toEqual(['10 2026-06-05', '10 2026-06-15'])
+  setDay('2026-06-18')
+  expect(await due()).toEqual(['A2 10 3'])
+})
+
+it('piglets who join vaccinated ones are due, and only they', async () => {
+  const { ask, litter, todos, confirm, setDay, fosters, says, due, seen, sow } = await nursery()
+  const [first, second, third] = [
+    litter('A1', '2026-06-12', 12),
+    litter('A2', '2026-06-13', 12),
+    litter('A3', TODAY, 12),
+  ]
+  const nurse = sow('N1', Stage.Weaned, '2026-06-10')
+  await says(nurse, Stage.Lactating, TODAY)
+  await confirm((await todos())[0], { objIds: [first.id], objCount: 12 })
+  fosters(first.sow, nurse, 6)
+  fosters(second.sow, nurse, 3)
+  fosters(third.sow, nurse, 2)
+  setDay('2026-06-16')
+  // Those who would be due two days later are treated with the others of their litter.
+  expect(await due()).toEqual(['A2 9 3', 'N1 5 3'])
+  const [todo] = await todos()
+  expect(todo).toMatchObject({ objs: 2, objCount: 14 })
+  await confirm(todo, { objIds: [second.id, second.id + 2], objCount: 14 })
+  const [{ recId, objs }] = await ask('v1/getImmuneRecList/2')
+  expect(objs).toBe(2)
+  expect((await ask(`v1/getImmuneRecDetail/${recId}`)).notExcept.immuneChirdObj).toMatchObject([
+    { earTag: 'A2', objQty: 9, days: 3 },
+    { earTag: 'N1', objQty: 5, days: 3 },
+  ])
+  setDay('2026-06-18')
+  expect(await due()).toEqual(['A3 10 3'])
+
+  // Each goes back to its mother. Not all of A3 have got it.
+  await says(nurse, Stage.Weaned, '2026-06-10')
+  expect(seen(first.sow, second.sow, third.sow)).toEqual(['12 2026-06-12', '12 2026-06-13', '12 2026-06-15'])
+  expect(await due()).toEqual(['A3 12 3'])
+})
+
+it('what a litter got before the update is not due again, nor for those who had joined it', async () => {
+  const { ctx, litter, todos, confirm, fosters } = await nursery()
+  const [own, other] = [litter('A1', '2026-06-05', 12), litter('A2', TODAY, 12)]
+  fosters(other.sow, own.sow, 2)
+  await confirm((await todos())[0], { objIds: [own.id], objCount: 12 })
+  const births = steps.slice(steps.findIndex(step => step.includes('litter ADD COLUMN born_id')))
+  ctx.db.exec(`drop table fostered; update shot_obj set basis = 0; ${births.slice(0, 3).join('')}`)
+  // Writes make the back-end look again.
+  ctx.db.exec('update sow set tag = tag')
   expect(await todos()).toEqual([])
+  expect(await todos(3)).toMatchObject([{ objCount: 10 }])
 })
 
 describe('sows', () => {

@@ -7,11 +7,11 @@ import { daysBetween } from '../core/dates'
 import type { Service } from '../core/server'
 import { inParts } from '../core/turns'
 import { cycleDays, sowDuties } from '../model/duties'
-import { litters, meanBirthWeight } from '../model/litters'
+import { litters, lotsOf, meanBirthWeight } from '../model/litters'
 import { healthOf, herd } from '../model/sows'
 import { addPlanItem, changePlan, plan, planItem, removePlanItem, stopPlanItem } from './plan'
 import { addUnplanned, confirmTodo, immuneRecord, immuneRecords, totalDose } from './shots'
-import { byDay, immuneTodos, running } from './todos'
+import { byDay, immuneTodos, running, type DueObject } from './todos'
 import { addVaccine, removeVaccine, vaccines } from './vaccines'
 
 /** Days from today; nothing is planned further ahead than ten years. */
@@ -75,7 +75,7 @@ export const immune: Service = (on, ctx) => {
       immuneTodos(ctx, who.farm, offsetOf(days), [item]).map(({ objects, ...todo }) => ({
         ...todo,
         last: objects.reduce((latest, { day }) => (day > latest ? day : latest), todo.day),
-        litters: item.kind === PigKind.Piglet ? objects.length : 0,
+        litters: item.kind === PigKind.Piglet ? new Set(objects.map(({ id }) => id)).size : 0,
       })),
     )
     const cards = todos
@@ -96,17 +96,17 @@ export const immune: Service = (on, ctx) => {
       }))
     return { data: { obj: cards } }
   })
-  const dueIds = (farm: number, id: number | null, offset: number | null) => {
+  const dueNow = (farm: number, id: number | null, offset: number | null) => {
     const item = running(ctx, farm).filter(one => one.id === id)
     const [todo] = immuneTodos(ctx, farm, offsetOf(offset), item)
-    return new Set(todo?.objects.map(object => object.id))
+    return todo?.objects ?? []
   }
   on.read(asked.getImmuneSows, ({ immuneId, days }, who) => {
-    const due = dueIds(who.farm, immuneId, days)
+    const due = dueNow(who.farm, immuneId, days)
     return { data: { obj: { objs: dueSows(ctx, who.farm, due) } } }
   })
   on.read(asked.getImmuneLitters, ({ immuneId, days }, who) => {
-    const due = dueIds(who.farm, immuneId, days)
+    const due = dueNow(who.farm, immuneId, days)
     return { data: { obj: { objs: dueLitters(ctx, who.farm, due) } } }
   })
   for (const action of [asked.confirmImmuneTodo, asked.confirmLitterTodo])
@@ -121,7 +121,8 @@ export const immune: Service = (on, ctx) => {
   }))
 }
 
-function dueSows(ctx: Context, farm: number, due: Set<number>): DueSow[] {
+function dueSows(ctx: Context, farm: number, objects: DueObject[]): DueSow[] {
+  const due = new Set(objects.map(({ id }) => id))
   const today = ctx.today()
   const nextDuty = sowDuties(cycleDays(ctx, farm), today)
   return herd(ctx, farm)
@@ -144,22 +145,29 @@ function dueSows(ctx: Context, farm: number, due: Set<number>): DueSow[] {
     }))
 }
 
-function dueLitters(ctx: Context, farm: number, due: Set<number>): DueLitter[] {
+function dueLitters(ctx: Context, farm: number, objects: DueObject[]): DueLitter[] {
+  const due = new Set(objects.map(({ id, basis }) => `${id} ${basis}`))
   const today = ctx.today()
   const nextDuty = sowDuties(cycleDays(ctx, farm), today)
   const sows = new Map(herd(ctx, farm).map(sow => [sow.id, sow]))
   return litters(ctx, farm, { suckling: true, live: true })
-    .filter(litter => due.has(litter.id))
     .map(litter => ({
+      litter,
+      lots: lotsOf(litter)
+        .filter(({ born_id }) => due.has(`${litter.id} ${born_id}`))
+        .sort((a, b) => (a.born_on < b.born_on ? -1 : 1)),
+    }))
+    .filter(({ lots }) => lots.length)
+    .map(({ litter, lots }) => ({
       nestId: litter.id,
       nestCode: litter.code,
       pigId: litter.sow_id,
       earTag1: litter.tag,
       totalBirths: litter.live,
-      currentNumber: litter.live,
+      currentNumber: lots.reduce((sum, { live }) => sum + live, 0),
       location: { locationId: litter.house_id, locationName: litter.house_name },
-      bornDate: litter.born_on,
-      days: daysBetween(litter.born_on, today),
+      bornDate: lots[0].born_on,
+      days: daysBetween(lots[0].born_on, today),
       expectWeaningDate: nextDuty(sows.get(litter.sow_id)!).start,
       nestDeathNum: litter.died,
       nestSaleNum: litter.sold,

@@ -5,7 +5,7 @@ import { addDays, isDay } from '../core/dates'
 import { refuse } from '../core/replies'
 import type { Who } from '../core/sessions'
 import { OTHER_RECORDS, checkDay, refuseChanged, tagsOf, whole } from '../herd/checks'
-import { litters } from '../model/litters'
+import { litters, lotsOf, type LitterNow } from '../model/litters'
 import { herd } from '../model/sows'
 import { checkDose, type PlanRow } from './plan'
 import { mustVaccine } from './vaccines'
@@ -231,24 +231,29 @@ export function copyShots(ctx: Context, fromBatch: number, toBatch: number) {
     .run({ fromBatch, toBatch })
 }
 
-const ofPiglets = `plan_id in (select p.id from plan_item p join litter l on l.farm = p.farm
-  where l.id = @to and p.kind = ${PigKind.Piglet})`
-/** Piglets that come to an empty litter bring along their birth, and what they were given. */
-export function bringPiglets(ctx: Context, from: number, to: number, born: number) {
-  ctx.db.prepare('update litter set born_id = @born where id = @to').run({ to, born })
+/**
+ * Fostered piglets bring along what they were given. Where others of their birth are, only what all of them got counts.
+ * `to` is the litter as it was before they came.
+ */
+export function bringShots(ctx: Context, fostering: number, from: number, to: LitterNow) {
+  const ofThem = `basis in (select born_id from fostered where litter_id in (@from, @to) and event_id = @fostering)
+    and plan_id in (select id from plan_item where farm = @farm and kind = ${PigKind.Piglet})`
+  const there = JSON.stringify(lotsOf(to).flatMap(({ born_id, live }) => (live ? born_id : [])))
+  const values = { fostering, from, to: to.id, farm: to.farm, there }
+  ctx.db
+    .prepare(
+      `update shot_obj set plan_id = null where obj_id = @to and ${ofThem} and not exists (
+         select 1 from shot_obj o where o.plan_id = shot_obj.plan_id and o.basis = shot_obj.basis and o.obj_id = @from)`,
+    )
+    .run(values)
   ctx.db
     .prepare(
       `insert or ignore into shot_obj (shot_id, plan_id, obj_id, basis, given, qty)
          select shot_id, plan_id, @to, basis, given, 0 from shot_obj
-           where obj_id = @from and basis = @born and ${ofPiglets}`,
+           where obj_id = @from and ${ofThem} and basis not in (select value from json_each(@there))`,
     )
-    .run({ from, to, born })
+    .run(values)
 }
-/** What some of a birth were given closes no to-do for others of it that come to their litter once they have left. */
-export const endShots = (ctx: Context, to: number, born: number) =>
-  ctx.db
-    .prepare(`update shot_obj set plan_id = null where obj_id = @to and basis = @born and ${ofPiglets}`)
-    .run({ to, born })
 
 /** Litters that open a pen together bring along what each of them was given while it waited. */
 export function copyLitterShots(ctx: Context, litterIds: number[], toBatch: number) {
@@ -270,8 +275,8 @@ export const immuneRecords = (ctx: Context, farm: number, kind: number | null) =
     ctx.db
       .prepare(
         `select id recId, plan_id immuneId, vaccine vaccineName, day immuneDate, given objCount, spared otherCount,
-           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 1 and qty > 0), 0) objs,
-           iif(kind = 2, (select count(*) from shot_obj where shot_id = shot.id and given = 0 and qty > 0), 0) otherObjs,
+           iif(kind = 2, (select count(distinct obj_id) from shot_obj where shot_id = shot.id and given = 1 and qty > 0), 0) objs,
+           iif(kind = 2, (select count(distinct obj_id) from shot_obj where shot_id = shot.id and given = 0 and qty > 0), 0) otherObjs,
            dose from shot where farm = ? and kind = ? and gave_up = 0 order by day desc, id desc`,
       )
       .all(farm, kind) as Omit<ImmuneRecord, 'totalDose'>[]
@@ -307,10 +312,10 @@ const tags = (ctx: Context, shot: number | null, given: number) =>
 function immunisedLitters(ctx: Context, farm: number, shot: number | null, given: number): ImmunisedLitter[] {
   const rows = ctx.db
     .prepare(
-      `select l.id, max(julianday(shot.day) - julianday(f.day), 0) days, tag earTag, o.qty objQty
+      `select l.id, max(julianday(shot.day) - julianday(min(f.day)), 0) days, tag earTag, sum(o.qty) objQty
          from shot_obj o join shot on shot.id = shot_id join litter l on l.id = obj_id
          join sow s on s.id = l.sow_id join event f on f.id = o.basis
-         where shot_id = ? and o.given = ? and o.qty > 0 order by o.id`,
+         where shot_id = ? and o.given = ? and o.qty > 0 group by l.id order by o.id`,
     )
     .all(shot, given) as (Omit<ImmunisedLitter, 'room'> & { id: number })[]
   const known = litters(ctx, farm, { ids: rows.map(({ id }) => id) })

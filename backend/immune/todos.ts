@@ -3,7 +3,7 @@ import type { Context } from '../core/context'
 import { addDays, daysBetween } from '../core/dates'
 import { inParts } from '../core/turns'
 import { batches, type BatchNow } from '../model/batches'
-import { litters, type LitterNow } from '../model/litters'
+import { litters, type Lot } from '../model/litters'
 import { herd, type SowNow } from '../model/sows'
 import { plan, yearlyDay, type PlanRow } from './plan'
 
@@ -14,7 +14,7 @@ import { plan, yearlyDay, type PlanRow } from './plan'
 export const WAITING_LITTER = -1
 
 /** A sow, litter or batch for which a plan item falls due. */
-interface DueObject {
+export interface DueObject {
   id: number
   day: string
   /** What makes this time different from the next: the year, pregnancy, farrowing or birth; 0 = once in a life. */
@@ -143,11 +143,12 @@ function sowsDue(ctx: Context, farm: number, item: PlanRow, first: string, last:
 function due(ctx: Context, farm: number, item: PlanRow, first: string, last: string): DueObject[][] {
   if (item.kind === PigKind.Sow) return [sowsDue(ctx, farm, item, first, last)]
   const littersDue = (suckling: boolean) => {
-    const some = litters(ctx, farm, { suckling, live: true })
-    const read = ({ id, born_id, live }: LitterNow, day: string) => {
+    const there = litters(ctx, farm, { suckling, live: true })
+    const some: readonly Lot[] = suckling ? there.flatMap(litter => litter.lots ?? litter) : there
+    const read = ({ id, born_id, live }: Lot, day: string) => {
       return { id, basis: suckling ? born_id : WAITING_LITTER, day, heads: live }
     }
-    return counted(item, first, last, some, litter => litter.born_on, read)
+    return counted(item, first, last, some, lot => lot.born_on, read)
   }
   if (item.kind === PigKind.Piglet) return [littersDue(true)]
   const stage = item.kind === PigKind.Nursery ? BatchStage.Nursery : BatchStage.Fattening
@@ -191,8 +192,29 @@ function stillOpen(ctx: Context, item: PlanRow, objects: DueObject[]) {
 export const dueObjects = (ctx: Context, farm: number, item: PlanRow, first: string, last: string) =>
   due(ctx, farm, item, first, last).flat()
 /** Without what was done, spared or given up. */
-export const openObjects = (ctx: Context, farm: number, item: PlanRow, first: string, last: string) =>
-  due(ctx, farm, item, first, last).flatMap(objects => stillOpen(ctx, item, objects))
+export function openObjects(ctx: Context, farm: number, item: PlanRow, first: string, last: string) {
+  const open = (from: string, to: string) =>
+    due(ctx, farm, item, from, to).flatMap(objects => stillOpen(ctx, item, objects))
+  if (item.kind !== PigKind.Piglet) return open(first, last)
+  // Some may be treated with others of their litter, who fell due before them.
+  const oldest = addDays(ctx.today(), -item.valid_days)
+  const lots = open(first < oldest ? first : oldest, addDays(last, DAYS_TOGETHER))
+  return together(lots).filter(({ day }) => day >= first && day <= last)
+}
+
+/** Piglets of one litter who fall due within so many days are treated on the first of them. */
+const DAYS_TOGETHER = 3
+function together(lots: DueObject[]) {
+  const begun = new Map<number, string>()
+  return lots
+    .sort((a, b) => (a.day < b.day ? -1 : a.day > b.day ? 1 : a.id - b.id))
+    .map(lot => {
+      const day = begun.get(lot.id)
+      if (day && lot.day <= addDays(day, DAYS_TOGETHER)) return { ...lot, day }
+      begun.set(lot.id, lot.day)
+      return lot
+    })
+}
 
 export const running = (ctx: Context, farm: number) => plan(ctx, farm).filter(item => !item.stopped)
 

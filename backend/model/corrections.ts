@@ -88,12 +88,11 @@ interface Entry {
   to_id: number | null
   qty: number | null
   born: number | null
-  born_id: number | null
 }
 const entriesIn = (ctx: Context, which: string, values: object) =>
   ctx.db
     .prepare<object, Entry>(
-      `select e.id, e.kind, e.day, e.stage, e.result, e.litter_id, e.to_id, e.qty, e.born_id,
+      `select e.id, e.kind, e.day, e.stage, e.result, e.litter_id, e.to_id, e.qty,
            l.normal + l.weak born
          from event e left join litter l on l.id = e.litter_id where e.id in (${which}) and e.void = 0 order by e.id`,
     )
@@ -144,7 +143,7 @@ const entriesSince = `
 
 /**
  * What can be undone of a sow's diary from an event on. `staying`: all about piglets stays on record, as some of them are
- * in a pen by now, or with a sow who was weaned since, or others are where they were.
+ * in a pen by now, or with a sow who was weaned since.
  */
 export function pastSince(ctx: Context, sow: SowNow, event: number) {
   const form = formOf(ctx, event, ['farrow', 'death', 'sale'])
@@ -157,12 +156,10 @@ export function pastSince(ctx: Context, sow: SowNow, event: number) {
     if (fostered) back.set(to_id, (back.get(to_id) ?? 0) - fostered)
   }
   const ids = [...back.keys()].filter(id => id !== null)
-  const staying = litters(ctx, sow.farm, { ids }).some(({ id, sow_id, moved, suckling, live, born_id }) => {
+  const staying = litters(ctx, sow.farm, { ids }).some(({ id, sow_id, moved, suckling, live }) => {
     if (sow_id === sow.id) return moved
     const heads = back.get(id)!
-    const isOther = (one: Entry) => one.litter_id === id && one.born_id && one.born_id !== born_id
-    const isTaken = heads > 0 && live && entries.some(isOther)
-    return heads && (!suckling || live + heads < 0 || isTaken)
+    return heads && (!suckling || live + heads < 0)
   })
   return { staying, entries: staying ? entries.filter(({ litter_id }) => litter_id === null) : entries }
 }

@@ -41,8 +41,6 @@ export interface NewEvent {
   result?: number | null
   reason?: number | null
   text?: string | null
-  /** The farrowing of the piglets that are fostered. */
-  born_id?: number | null
   /** When it was written: given where two events of one request must be known as one. */
   at?: number
 }
@@ -60,7 +58,6 @@ const columns = [
   'result',
   'reason',
   'text',
-  'born_id',
 ] as const
 
 const insert = `insert into event (farm, kind, day, at, account_id, ${columns.join(', ')})

@@ -31,7 +31,9 @@ export interface LitterNow extends Births {
   nurse: boolean
   /** The day of `farrow_id`: when it was born, or since when she nurses. */
   farrowed_on: string
-  /** The farrowing of the piglets in it, which is another sow's if they came when it was empty, and its day. */
+  /** If it was given any: its piglets by birth, those who came last first. */
+  lots: Lot[] | null
+  /** The farrowing of most of its piglets, and its day. */
   born_id: number
   born_on: string
   /** Heads fostered in and out, dead, sold and moved into pens; `live` are left. */
@@ -50,12 +52,16 @@ export interface LitterNow extends Births {
   house_name: string
 }
 
+/** Piglets of one birth in a litter. */
+export type Lot = Pick<LitterNow, 'id' | 'born_id' | 'born_on' | 'live'>
+export const lotsOf = (litter: LitterNow): Lot[] => litter.lots ?? [litter]
+
 /** The event that took its sow out of lactation. */
 const weanedBy = nextStage('id', 'l.sow_id', 'l.farrow_id', Stage.Lactating)
 
 const query = `
   select l.*, s.tag, f.kind = 'nurse' nurse, f.day farrowed_on,
-    coalesce(b.id, f.id) born_id, coalesce(b.day, f.day) born_on, left_on.day weaned_on, left_on.day is null suckling,
+    f.id born_id, f.day born_on, null lots, left_on.day weaned_on, left_on.day is null suckling,
     coalesce(w.qty, 0) wean_qty, coalesce(w.weight, 0) wean_weight,
     coalesce((select sum(qty) from event where to_id = l.id and kind = 'foster' and void = 0), 0) "in",
     coalesce(sum(e.qty) filter (where e.kind = 'foster'), 0) "out",
@@ -66,12 +72,27 @@ const query = `
   from litter l
   join sow s on s.id = l.sow_id
   join event f on f.id = l.farrow_id and f.void = 0
-  left join event b on b.id = l.born_id and b.void = 0
   left join event left_on on left_on.id = ${weanedBy}
   left join event e on e.litter_id = l.id and e.void = 0 and e.kind in ('foster', 'death', 'sale', 'litterin')
   left join event w on w.litter_id = l.id and w.kind = 'wean' and w.void = 0
   left join house h on h.id = iif(left_on.id is not null, l.house_id, (select house_id from event o
     where o.sow_id = l.sow_id and o.house_id is not null and o.void = 0 order by o.id desc limit 1))`
+
+/** All who were born in a litter or came to it, without those who were fostered out. */
+const given = `
+  select @id id, born_id, b.day born_on, sum(heads) live from (
+    select farrow_id born_id, normal + weak heads, farrow_id came from litter where id = @id
+    union all select f.born_id, f.qty, iif(f.qty > 0, event_id, 0)
+      from fostered f join event e on e.id = event_id and e.void = 0 where f.litter_id = @id)
+  join event b on b.id = born_id group by born_id order by max(came) desc`
+
+/** The first of them, so many heads in all. */
+export const firstOf = (lots: Lot[], heads: number) =>
+  lots.flatMap(lot => {
+    const live = Math.max(Math.min(lot.live, heads), 0)
+    heads -= live
+    return live ? [{ ...lot, live }] : []
+  })
 
 function read(ctx: Context, where: string, ...values: unknown[]) {
   const rows = prepared(ctx.db, `${query} where ${where} group by l.id order by l.id`).all(
@@ -84,6 +105,15 @@ function read(ctx: Context, where: string, ...values: unknown[]) {
     litter.nurse = Boolean(litter.nurse)
     litter.live =
       litter.normal + litter.weak + litter.in - litter.out - litter.died - litter.sold - litter.moved
+    if (!litter.in) continue
+    const lots = prepared(ctx.db, given).all({ id: litter.id }) as Lot[]
+    // Who died isn't known: those who were there first.
+    litter.lots = firstOf(lots, litter.live)
+    // An empty litter is as old as those who were the last in it.
+    const last = litter.live ? litter.lots : firstOf(lots, litter.died + litter.sold + litter.moved)
+    const most = last.reduce((a, b) => (b.live > a.live ? b : a), last[0] ?? lots[0])
+    litter.born_id = most.born_id
+    litter.born_on = most.born_on
   }
   return rows
 }

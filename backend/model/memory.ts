@@ -28,7 +28,9 @@ const marks = [
        select touch(farm, ?sow, new.obj_id) from disease where id = new.disease_id and kind = 1; end`,
   ]),
   // The age of piglets that other sows nurse.
-  "after update on event when new.kind = 'farrow' begin select touch(new.farm, ?sow, sow_id) from litter where born_id = new.id; end",
+  `after update on event when new.kind = 'farrow' begin
+     select touch(new.farm, ?sow, sow_id) from litter
+       where id in (select litter_id from fostered where born_id = new.id); end`,
   `after update on disease when new.kind = 1 begin
      select touch(new.farm, ?sow, obj_id) from disease_obj where disease_id = new.id; end`,
   // Names of houses stand in many rows, and seldom change.

@@ -3,6 +3,7 @@ import type { Context } from '../core/context'
 import { prepared } from '../core/database'
 import { refuse } from '../core/replies'
 import { lastStage } from './events'
+import { litters } from './litters'
 import { remembered } from './memory'
 
 /** A sow as the diary has her today. */
@@ -23,7 +24,7 @@ export interface SowNow {
   /** The day her stage began, and the event that says so. */
   since: string
   basis: number
-  /** The day on which the piglets were born that she was given when she had none. */
+  /** The day on which most of her piglets were born, if she was given any. */
   nurses_from: string | null
   /** The number of the event that her next duty rests on; a to-do is confirmed by it. */
   todo: number
@@ -46,9 +47,8 @@ const query = `
     s.returns0 + (select count(*) from event c where c.sow_id = s.id and c.id > s.fresh_from
         and c.kind = 'check' and c.void = 0 and c.result = ${Check.Returned}) returns,
     last.stage, last.day since, last.id basis,
-    iif(last.stage = ${Stage.Lactating}, (select b.day from litter l
-      join event b on b.id = l.born_id and b.void = 0
-      where l.sow_id = s.id and l.farrow_id >= last.id order by l.id desc limit 1), null) nurses_from,
+    iif(last.stage = ${Stage.Lactating}, (select l.id from litter l where l.sow_id = s.id and l.farrow_id >= last.id
+      and exists (select 1 from event where to_id = l.id and kind = 'foster' and void = 0)), null) nurses_from,
     max(last.id, coalesce(wait.id, 0)) todo, iif(wait.id > last.id, wait.day, null) no_heat_on,
     (select max(c.day) from event c where c.sow_id = s.id and c.kind = 'check' and c.void = 0) checked_on,
     house.id house_id, coalesce(house.name, '') house_name, house.type house_type,
@@ -63,7 +63,15 @@ const query = `
 
 function read(ctx: Context, where: string, ...values: unknown[]) {
   const rows = prepared(ctx.db, `${query} where ${where}`).all(...values) as SowNow[]
-  for (const sow of rows) sow.sick = Boolean(sow.sick)
+  // So far `nurses_from` is the id of the litter to which others came.
+  const ids = rows.flatMap(({ nurses_from }) => (nurses_from ? Number(nurses_from) : []))
+  const births = new Map(
+    ids.length ? litters(ctx, rows[0].farm, { ids }).map(({ sow_id, born_on }) => [sow_id, born_on]) : [],
+  )
+  for (const sow of rows) {
+    sow.nurses_from = births.get(sow.id) ?? null
+    sow.sick = Boolean(sow.sick)
+  }
   return rows
 }
 
