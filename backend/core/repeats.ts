@@ -61,6 +61,9 @@ export function once<Answer>(ctx: Context, who: Who, sent: unknown, work: () => 
   })
 }
 
+/** Two pigs may die in one pen on one day, each of something else. */
+const SAME = 'account_id kind day sow_id litter_id batch_id to_id qty weight result reason text'.split(' ')
+
 /**
  * What the phone sends by itself was entered a while ago. Since then the pigs may have been weaned or counted without those
  * that it takes off, or its person may have entered the same on another phone.
@@ -73,8 +76,7 @@ const ENTERED_SINCE = `
     new.kind in ('death', 'sale') and (
       other.kind = 'wean' and other.litter_id = new.litter_id or
       other.kind = 'adjust' and other.to_id = new.batch_id)
-    or (other.account_id, other.kind, other.day, other.sow_id, other.litter_id, other.batch_id, other.to_id, other.qty)
-      is (new.account_id, new.kind, new.day, new.sow_id, new.litter_id, new.batch_id, new.to_id, new.qty))`
+    or (${SAME.map(column => `other.${column}`).join()}) is (${SAME.map(column => `new.${column}`).join()}))`
 
 /** The same work, which is undone if the diary knows of it already. `waited`: since so many milliseconds. */
 export function unlessEntered<Answer>(ctx: Context, waited: number, work: () => Answer): Answer {

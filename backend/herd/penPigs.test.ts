@@ -537,12 +537,14 @@ it('a death that is sent late takes no pig twice, after a colleague has weaned o
   expect(await tell('addDeathPig', { ...litter, count: 1 }, 1)).toMatch(/后来已断奶/)
   expect(await tell('addUnitDeathPig', { ...dead, count: 1 }, 1)).toBe('booked')
   expect(await tell('addUnitDeathPig', { ...dead, count: 1 }, 1)).toMatch(/相同的记录/)
+  // Another pig, which died of something else.
+  expect(await tell('addUnitDeathPig', { ...dead, reasonId: BITTEN + 1, count: 1 }, 1)).toBe('booked')
   expect(await tell('addUnitDeathPig', { ...dead, count: 2 }, 1)).toBe('booked')
-  expect(await farm.pen('保育1')).toMatchObject({ curQty: 17 })
+  expect(await farm.pen('保育1')).toMatchObject({ curQty: 16 })
 
   farm.wait(3_600_000)
   expect(await tell('addDeathPig', { ...litter, count: 1 }, 0.5)).toBe('booked')
-  const shown = { qty: 17, avgAge: 40, avgWeight: 12 }
+  const shown = { qty: 16, avgAge: 40, avgWeight: 12 }
   const counted = { type: 2, columnId: farm.pens['保育1'], shownBatch: batchId, shown, ...shown, qty: 15 }
   expect(await farm.user.post('/api/ep/addBatchByType', counted)).toMatchObject({ result: 1 })
   farm.wait(60_000)
