@@ -260,6 +260,20 @@ it('what nobody has read before the phone closed the app is told after the next 
   expect(booked).toEqual(['1 3'])
 })
 
+it('that a correction was not saved is told again after the next start, until its person has read it', async () => {
+  const form = openForm()
+  await enter(form, { pigId: 1, dead: 3 }, 'unheard')
+  isCut = true
+  await enter(form, { pigId: 1, dead: 2 })
+  isCut = false
+  await leave(form)
+  const told = [{ title: asks('添加离场记录 1 ..:..'), text: '已保存，后来的修改没有保存。请核对记录' }]
+  await vi.waitFor(() => expect(messages.dialogs).toMatchObject(told))
+  const app = await otherApp()
+  await app.sendLeft()
+  await vi.waitFor(() => expect(app.messages.dialogs).toMatchObject(told))
+})
+
 it('what waits in one tab of the browser stays, whatever another one enters', async () => {
   const app = await otherApp()
   isCut = true

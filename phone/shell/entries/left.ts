@@ -110,7 +110,9 @@ export async function tell(entry: Entry, answer: Answer) {
       : { fate: 'refused' },
   )
   const name = await named(entry)
-  const news = booked === latest ? newsOf(answer) : '已保存，后来的修改没有保存。请核对记录'
+  // A later text is empty if he was told so before, and the app was closed before he had read it.
+  const isCorrected = booked !== latest || texts.includes('', booked)
+  const news = isCorrected ? '已保存，后来的修改没有保存。请核对记录' : newsOf(answer)
   if (news) return showNotice(name, news, hasRead)
   whenSeen(() => {
     if (entry.sentFor) tellInPassing(`${name} 已保存`)
