@@ -51,6 +51,8 @@ let isCut = false
 let arrive: (() => unknown)[]
 /** Until then nobody hears the name of an entry. */
 let naming: Promise<void> | undefined
+/** The next answer with a name never arrives. */
+let isNameLost = false
 const fetched = vi.fn()
 vi.stubGlobal('fetch', fetched)
 async function carry(address: string, { headers, body }: { headers: Record<string, string>; body: string }) {
@@ -58,6 +60,10 @@ async function carry(address: string, { headers, body }: { headers: Record<strin
   if (address.endsWith('getSubject')) {
     const { pigId, heads = '' } = JSON.parse(body).entry
     await naming
+    if (isNameLost) {
+      isNameLost = false
+      throw new TypeError('Failed to fetch')
+    }
     return new Response(JSON.stringify({ name: `${pigId}${heads}` }))
   }
   if (address === '/list') return new Response('{"result":1}')
@@ -181,6 +187,7 @@ it('who corrects an entry that was booked, and leaves its form, reads which figu
   isCut = true
   await enter(form, { pigId: 1, dead: 2, heads: '两头' })
   isCut = false
+  isNameLost = true
   await leave(form)
   await vi.waitFor(() =>
     expect(messages.dialogs[0]).toMatchObject({ title: asks('添加离场记录 1三头 ..:..') }),

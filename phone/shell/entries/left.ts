@@ -131,15 +131,15 @@ const headingOf = ({ title, at }: Entry, name = '') =>
 export async function named(entry: Entry) {
   const { request, texts, latest } = entry
   const address = new URL('/api/ep/getSubject', new URL(request.address, location.href)).href
-  const name = await deliver({
-    ...asNow(request),
-    method: 'POST',
-    address,
-    body: { entry: bodyOf(texts[latest]) },
-  }).then(
-    ({ text }) => JSON.parse(text).name as string,
-    () => '',
-  )
+  const hear = () =>
+    deliver({ ...asNow(request), method: 'POST', address, body: { entry: bodyOf(texts[latest]) } })
+  // Without the name nobody knows which animal a question is about.
+  const name = await hear()
+    .catch(hear)
+    .then(
+      ({ text }) => JSON.parse(text).name as string,
+      () => '',
+    )
   return headingOf(entry, name)
 }
 
