@@ -14,7 +14,18 @@ import { isCorrection, isRecord, isSameSubject, kindOf } from '@contract/entries
 import { newNumber, type HttpRequest } from '../../http'
 import { bookedOf, outdateAll, post, type Answer } from './delivery'
 import type { Frame } from '../frames'
-import { equalTo, meantAgain, named, RECORD_MS, sendLeft, tell, tellLost, THING_MS, timeOf } from './left'
+import {
+  equalTo,
+  insteadOf,
+  meantAgain,
+  named,
+  RECORD_MS,
+  sendLeft,
+  tell,
+  tellLost,
+  THING_MS,
+  timeOf,
+} from './left'
 import { ask, showNotice, whenSeen } from '../messages'
 import { account, forget, isKept, isUnknown, keep, madeAt, placeOfEqual, textOf, type Entry } from './unheard'
 
@@ -137,7 +148,7 @@ async function book(from: Frame, entry: Entry): Promise<Answer> {
   if (from.gone) void tell(entry, answer)
   // Once its person has logged in again, it is sent.
   if (from.gone || answer.result < 0) return answer
-  const { texts, latest, unsaved = 0 } = entry
+  const { texts, latest } = entry
   if (answer.result !== 1) {
     note(entry, { fate: 'refused', isUnread: true, unsaved: texts.length })
     whenSeen(() => note(entry, { isUnread: false }))
@@ -147,8 +158,8 @@ async function book(from: Frame, entry: Entry): Promise<Answer> {
   if (bookedOf(entry, answer) === latest) {
     note(entry, { fate: 'saved', isUnread: true })
     whenSeen(() => forget(entry))
-    if (!isSaid && texts.some((_, at) => at >= unsaved && at !== latest))
-      showNotice(await named(entry), '之前提交的没有保存，这次的已保存。两条都要的话，请把前一条再提交一次')
+    const news = insteadOf(entry)
+    if (news) showNotice(await named(entry), news)
     return answer
   }
 

@@ -194,6 +194,17 @@ it('who corrects an entry that was booked, and leaves its form, reads which figu
   )
 })
 
+it('of two about one animal that were entered without a network, and left, the latter is saved, and its person reads that', async () => {
+  const form = openForm()
+  isCut = true
+  await enter(form, { pigId: 1, dead: 3 })
+  await enter(form, { pigId: 1, dead: 2 })
+  isCut = false
+  await leave(form)
+  await vi.waitFor(() => expect(messages.dialogs).toMatchObject([{ text: INSTEAD }]))
+  expect(booked).toEqual(['1 2'])
+})
+
 it('an equal entry is asked about until its person can have read that the first was saved', async () => {
   let tellName = () => {}
   naming = new Promise(done => (tellName = done))

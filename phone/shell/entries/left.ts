@@ -112,13 +112,19 @@ export async function tell(entry: Entry, answer: Answer) {
   const name = await named(entry)
   // A later text is empty if he was told so before, and the app was closed before he had read it.
   const isCorrected = booked !== latest || texts.includes('', booked)
-  const news = isCorrected ? '已保存，后来的修改没有保存。请核对记录' : newsOf(answer)
+  const news = isCorrected ? '已保存，后来的修改没有保存。请核对记录' : newsOf(answer) || insteadOf(entry)
   if (news) return showNotice(name, news, hasRead)
   whenSeen(() => {
     if (entry.sentFor) tellInPassing(`${name} 已保存`)
     hasRead()
   })
 }
+
+/** What its person may have meant as one more has replaced what he had sent before. */
+export const insteadOf = ({ request, texts, latest, unsaved = 0 }: Entry) =>
+  kindOf(request) !== 'said' && texts.some((_, at) => at >= unsaved && at !== latest)
+    ? '之前提交的没有保存，这次的已保存。两条都要的话，请把前一条再提交一次'
+    : ''
 
 /** Of another day with its date. */
 export function timeOf(at: number) {
