@@ -127,10 +127,12 @@ async function notTwice(from: Frame, entry: Entry) {
 const release = (entry: Entry) => void Object.assign(entry, { place: entry.number, page: '' })
 
 /** A new sow has no number yet: her tag may have been mistyped. Null when its person goes back instead of telling. */
-async function isNewTag({ request, title, fate }: Entry, body: unknown) {
+async function isNewTag(entry: Entry, body: unknown) {
+  const { request, title, fate, texts } = entry
   const [before, now] = [request.body, body].map(sent => (sent as { earTag1?: string }).earTag1)
   if (!before || !now || fate) return false
   const answer = await ask(title, `${before}还没有等到回复。${now}是另外一头吗？`, '是另外一头', '只是改耳标')
+  if (answer === 1) entry.unsaved = texts.length
   return answer < 0 ? null : answer === 1
 }
 

@@ -22,7 +22,7 @@ export interface Entry {
   fate?: 'refused' | 'saved'
   /** Its person doesn't know yet what became of it. */
   isUnread?: boolean
-  /** Of its first so many texts he has heard that they weren't saved. */
+  /** Its first so many texts weren't saved, as he has heard, or were mistyped, as he has said. */
   unsaved?: number
   /** Who opens a form after this has read that it was saved. */
   readAt?: number
