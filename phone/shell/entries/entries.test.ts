@@ -278,6 +278,19 @@ it('what nobody has read before the phone closed the app is told after the next 
   expect(booked).toEqual(['1 3'])
 })
 
+it('a thing that was set before the phone closed the app is not set again after the next start', async () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  await enter(openForm(), { pigId: 1, dead: 1 }, 'good', 0, '/api/pigrecord/adjustEarTag')
+  hidden.mockRestore()
+  open.clear()
+  vi.useFakeTimers({ now: Date.now() + 3_600_000, toFake: ['Date'] })
+  const app = await otherApp()
+  await app.sendLeft()
+  await settled()
+  vi.useRealTimers()
+  expect([app.messages.passing, app.messages.dialogs]).toEqual([[], []])
+})
+
 it('that a correction was not saved is told again after the next start, until its person has read it', async () => {
   const form = openForm()
   await enter(form, { pigId: 1, dead: 3 }, 'unheard')

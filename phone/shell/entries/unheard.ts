@@ -1,4 +1,5 @@
 /** Entries of which nobody has heard yet what became of them, and those that were saved after their form was left. */
+import { isRecord } from '@contract/entries'
 import type { HttpRequest } from '../../http'
 
 export interface Entry {
@@ -53,8 +54,14 @@ function stored(): Entry[] {
     return []
   }
 }
-/** The latest first. What nobody has read of is sent again. */
-let unheard = stored().map(entry => (entry.isUnread ? { ...entry, fate: undefined, isUnread: false } : entry))
+/**
+ * The latest first. What nobody has read of is sent again, but for a thing that was set: somebody may have set it otherwise
+ * since.
+ */
+let unheard = stored().map(entry => {
+  const isSet = entry.fate === 'saved' && !isRecord(entry.request)
+  return entry.isUnread ? { ...entry, fate: isSet ? entry.fate : undefined, isUnread: false } : entry
+})
 /** Others were made in another tab of the browser, which writes to the same store. */
 const seen = new Set(unheard.map(({ number }) => number))
 /** Else they are lost when the app is closed: there was no room. */
