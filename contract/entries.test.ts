@@ -12,6 +12,13 @@ it.each<[about: string, path: string, one: object, other: object, isSame: boolea
     false,
   ],
   ['some sows less', 'ep/addTTrec', { pigIds: '1,2,3' }, { pigIds: '1,3' }, true],
+  [
+    'some sows that move elsewhere',
+    'pigrecord/changeLocation',
+    { pigs: [{ id: 1 }, { id: 2 }] },
+    { pigs: [{ id: 2 }] },
+    false,
+  ],
   ['other sows of a to-do', 'ep/eventProcess', { obj: [{ pigId: 1 }] }, { obj: [{ pigId: 2 }] }, false],
   [
     'the heads that got a vaccine',

@@ -196,12 +196,16 @@ export const valuesOf = (body: unknown, field: string) =>
     .map(value => (typeof value === 'object' ? '' : value))
     .join()
     .split(',')
-/** Of several animals some may have been added or left out. */
+/**
+ * Of several animals some may have been added or left out. What was set for one that is left out holds, so that is another
+ * entry.
+ */
 export function isSameSubject(one: Request, other: Request) {
-  const [[, ...about], [, ...others]] = [rowOf(one), rowOf(other)]
+  const [[kind, ...about], [, ...others]] = [rowOf(one), rowOf(other)]
   const isSame = (field: string) => {
-    const known = valuesOf(one.body, field)
-    return valuesOf(other.body, field).some(value => known.includes(value))
+    const [before, now] = [one, other].map(({ body }) => valuesOf(body, field))
+    const isThere = (value: string) => now.includes(value)
+    return kind === 'setting' ? before.every(isThere) : before.some(isThere)
   }
   return `${about}` === `${others}` && about.every(isSame)
 }
