@@ -7,7 +7,7 @@ import type { Service } from '../core/server'
 import type { Who } from '../core/sessions'
 import { OTHER_RECORDS, checkDay, eachSow, mayLeave, ofSow, reason, whole } from './checks'
 import { addEvent } from '../model/events'
-import { litters } from '../model/litters'
+import { litters, lotsOf } from '../model/litters'
 import { mustSow, sowNow } from '../model/sows'
 
 interface Leaving {
@@ -36,7 +36,7 @@ function leave(ctx: Context, who: Who, kind: 'sale' | 'death', left: Leaving, re
     const qty = whole(left.count, 1, 999)
     if (qty > litter.live) refuse(`数量大于当前存活数，该窝现有${litter.live}头`)
     const day = checkDay(ctx, left.day)
-    if (day < litter.born_on) refuse(OTHER_RECORDS)
+    if (lotsOf(litter).every(({ born_on }) => day < born_on)) refuse(OTHER_RECORDS)
     const cause = kind === 'death' ? reason(reasonId, ReasonsFor.Death) : null
     const pig_kind = PigKind.Piglet
     addEvent(ctx, who, { kind, day, litter_id: litter.id, pig_kind, qty, reason: cause })

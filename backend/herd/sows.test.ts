@@ -601,6 +601,16 @@ it('a litter is as old as the piglets that its sow is given when she has none, a
   expect(born.sort()).toEqual(['N1 22', 'N2 5', 'N3 0'])
 })
 
+it('a piglet that died before more newborns came to its litter is told of afterwards', async () => {
+  const farm = sowFarm()
+  const taker = await farm.sow('N1', Stage.lactating, 3, { childQty: 5 })
+  const giver = await farm.sow('N2', Stage.lactating, 0, { childQty: 14 })
+  await fosters(7)(farm, giver, taker)
+  const died = { pigtype: 2, pigId: taker, reasonId: CRUSHED, count: 1 }
+  await farm.does('addDeathPig', { ...died, ttDate: '2026-06-14' })
+  expect(await farm.ep('addDeathPig', { ...died, ttDate: '2026-06-11' })).toMatchObject({ result: 0 })
+})
+
 it('what a colleague has entered since a profile was opened stays when something else of it is edited', async () => {
   const farm = sowFarm()
   const sow = await farm.sow('P5', Stage.pregnant, 115, { pregnancyNum: 2 })
