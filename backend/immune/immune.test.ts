@@ -211,6 +211,20 @@ it.each([
   expect(await due()).toEqual(['A2 10 3'])
 })
 
+it('litters that were swapped and put right are as old as they were, also where piglets had died', async () => {
+  const { write, litter, fosters, seen, ctx } = await nursery()
+  const [older, newborn] = [litter('A1', '2026-06-05', 10), litter('A2', TODAY, 9)]
+  for (const { id } of [older, newborn]) write({ kind: 'death', day: ctx.today(), litter_id: id, qty: 1 })
+  for (const [giver, taker] of [
+    [older, newborn],
+    [newborn, older],
+  ]) {
+    fosters(giver.sow, taker.sow, 9)
+    fosters(taker.sow, giver.sow, 8)
+  }
+  expect(seen(older.sow, newborn.sow)).toEqual(['9 2026-06-05', '8 2026-06-15'])
+})
+
 it('piglets who join vaccinated ones are due, and only they', async () => {
   const { ask, litter, todos, confirm, setDay, fosters, says, due, seen, sow } = await nursery()
   const [first, second, third] = [

@@ -78,13 +78,16 @@ const query = `
   left join house h on h.id = iif(left_on.id is not null, l.house_id, (select house_id from event o
     where o.sow_id = l.sow_id and o.house_id is not null and o.void = 0 order by o.id desc limit 1))`
 
-/** All who were born in a litter or came to it, without those who were fostered out. */
+/**
+ * All who were born in a litter or came to it, without those who were fostered out. Who was away and is back goes by the
+ * first time: the dead are taken from those who were there first, and may be of their birth.
+ */
 const given = `
   select @id id, born_id, b.day born_on, sum(heads) live from (
     select farrow_id born_id, normal + weak heads, farrow_id came from litter where id = @id
-    union all select f.born_id, f.qty, iif(f.qty > 0, event_id, 0)
+    union all select f.born_id, f.qty, iif(f.qty > 0, event_id, null)
       from fostered f join event e on e.id = event_id and e.void = 0 where f.litter_id = @id)
-  join event b on b.id = born_id group by born_id order by max(came) desc`
+  join event b on b.id = born_id group by born_id order by min(came) desc`
 
 /** The first of them, so many heads in all. */
 export const firstOf = (lots: Lot[], heads: number) =>
