@@ -32,7 +32,7 @@ it.each<[about: string, path: string, one: object, other: object, isSame: boolea
   ['several items of a plan', 'immune/v1/updateUnitImmunes', [{ immuneId: 1 }], [{ immuneId: 1 }], true],
   ['another illness that is over', 'diseases/v1/close', { diseaseRecId: 1 }, { diseaseRecId: 2 }, false],
 ])('%s', (_, path, one, other, isSame) => {
-  const address = `http://farm/api//${path}.json?`
+  const address = `http://farm/api//${path}.json.json?`
   const [first, second] = [one, other].map(body => ({ method: 'POST' as const, address, body }))
   expect(isSameSubject(first, second)).toBe(isSame)
 })

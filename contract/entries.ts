@@ -175,7 +175,7 @@ function rowOf({ method = 'GET', address }: Request): readonly [Kind, ...about: 
   // "/farm/api//ep/addBreedRec.json?" and "/api/ep/addBreedRec" are one. A number may end it.
   const path = new URL(address, 'http://app').pathname
     .replace(/\/{2,}/g, '/')
-    .replace(/^.*?(?=\/(api|pay|wechat)\/)|\.json$/g, '')
+    .replace(/^.*?(?=\/(api|pay|wechat)\/)|(\.json)+$/g, '')
   return rows[path] ?? rows[path.replace(/\/[^/]*$/, '')] ?? ['asked']
 }
 export const kindOf = (request: Request) => rowOf(request)[0]

@@ -314,6 +314,13 @@ export const test = base.extend<{ phone: Phone }, { system: System; farm: string
       await addRoute('**/nothing', nothing => nothing.continue())
       return addRoute(...route)
     }
+    // A change that the phone takes for a list might be sent twice, and other pages wouldn't load again.
+    page.on('response', response => {
+      const { requestnumber, token } = response.request().headers()
+      const isOwners = /(List|SendCodeNew)\.json/.test(response.url())
+      if (response.headers().changed && token && !requestnumber && !isOwners)
+        faults.push(`${response.url()} was sent as a list`)
+    })
     // The kit's icons have a second source on another host, and markup from others is read before it is cleaned.
     const harmless = /^(Loading the font|Executing inline event handler)/
     page.on('console', message => {
