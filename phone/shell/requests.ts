@@ -1,4 +1,4 @@
-/** The requests of all pages. What a page only asks for ends with it; entries go on, see entries.ts. */
+/** The requests of all pages. What a page only asks for ends with it; entries go on, see entries/enter.ts. */
 import { AnsweredError, deliver, type HttpRequest } from '../http'
 import { enter, isOwnEntry } from './entries/enter'
 import type { Frame } from './frames'

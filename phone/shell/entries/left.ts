@@ -120,7 +120,7 @@ export async function tell(entry: Entry, answer: Answer) {
   })
 }
 
-/** What its person may have meant as one more has replaced what he had sent before. */
+/** The news that another text about the same animal, sent before on the same form, was not saved; empty if there was none. */
 export const insteadOf = ({ request, texts, latest, unsaved = 0 }: Entry) =>
   kindOf(request) !== 'said' && texts.some((_, at) => at >= unsaved && at !== latest)
     ? '之前提交的没有保存，这次的已保存。两条都要的话，请把前一条再提交一次'
